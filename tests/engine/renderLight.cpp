@@ -337,6 +337,20 @@ TEST(MotionBlur, ShowsAThingForItsShareOfTheTime) {
     EXPECT_NEAR(mean(*scene.picture()).x, 0.25, 0.02);
 }
 
+// It leaves the view and comes back, or stands still for one that looks at the ends alone.
+TEST(MotionBlur, FollowsTheWayBetweenTheEnds) {
+    Scene scene;
+    scene.width = scene.height = 4;
+    scene.fieldOfView = 1;
+    scene.samples = 1024;
+    std::vector<float> path;
+    for (const float x : {0.F, 4.F, 0.F}) std::ranges::copy(at({x, 0, 0}), std::back_inserter(path));
+    scene.objects = {placed(wall(2, 2, glowing(1)), path, {0, 0.5, 1})};
+    scene.more = {{Pin::animationSettings,
+                   Node(NodeType::animationSettings).set(Pin::shutterAlignment, 3.F).set(Pin::shutterTime, 25.F)}};
+    EXPECT_NEAR(mean(*scene.picture()).x, 0.25, 0.02);
+}
+
 // A spot above a floor, seen from above: its light stands in a circle of 12 pixels around the middle.
 TEST(Lamps, SpotsHaveDoorsAndARoundOpening) {
     const auto seen = [](const std::vector<std::pair<Pin, float>>& pins) {

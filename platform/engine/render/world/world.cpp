@@ -11,8 +11,7 @@ constexpr int kMaxLayers = 64; // of see-through surfaces on the way to a light
 
 Affine objectSpace(const World& world, const Instance& instance, float time) {
     if (instance.motion < 0) return instance.toObject;
-    const Motion& m = world.motions[instance.motion];
-    return lerp(m.open, m.close, time).inverse();
+    return world.toWorld(instance, time).inverse();
 }
 
 // The instances are one geometry of the ray library: some 200 bytes each, and a scene with a moved object needs no
@@ -25,8 +24,7 @@ void boundsOf(const RTCBoundsFunctionArguments* args) {
     if (instance.motion < 0) {
         b = box.transformed(instance.toWorld);
     } else {
-        b.add(box.transformed(world.motions[instance.motion].open));
-        b.add(box.transformed(world.motions[instance.motion].close));
+        for (const Affine& place : world.placesOf(world.motions[instance.motion])) b.add(box.transformed(place));
     }
     *args->bounds_o = {b.low.x, b.low.y, b.low.z, 0, b.high.x, b.high.y, b.high.z, 0};
 }
@@ -121,8 +119,7 @@ void World::commit() {
 }
 
 Affine World::toWorld(const Instance& instance, float time) const {
-    return instance.motion < 0 ? instance.toWorld
-                               : lerp(motions[instance.motion].open, motions[instance.motion].close, time);
+    return instance.motion < 0 ? instance.toWorld : placeAt(placesOf(motions[instance.motion]), time);
 }
 
 std::uint32_t World::numberOf(const ApiNode* node, std::uint32_t name) const {

@@ -61,9 +61,17 @@ struct alignas(64) Instance {
     std::int32_t id = 0;     // given by the scatter node
     std::int32_t light = -1; // index of the light that it is
 };
+// Where something is while the shutter is open: at moments of even distances, the first and the last at its ends.
 struct Motion {
-    Affine open, close; // to the world, when the shutter opens and closes
+    std::uint32_t first = 0, moments = 1; // in `World::places`
 };
+// `time` goes from 0 to 1.
+inline Affine placeAt(std::span<const Affine> places, float time) {
+    if (places.size() == 1) return places[0];
+    const float at = time * float(places.size() - 1);
+    const std::size_t i = std::min(std::size_t(at), places.size() - 2);
+    return lerp(places[i], places[i + 1], at - float(i));
+}
 
 struct Volume {
     Affine toObject;     // the grid's cells are unit cubes from 0 to the resolution
@@ -122,6 +130,7 @@ public:
 
     std::vector<Instance> instances;
     std::vector<Motion> motions;
+    std::vector<Affine> places; // of what moves, to the world
     std::vector<Look> looks;
     std::vector<Volume> volumes;
     Fires fires;
@@ -142,6 +151,7 @@ public:
     std::unordered_map<const ApiNode*, std::uint32_t> twins; // how many nodes of the same name come before
 
     void commit(); // after the instances are in place
+    std::span<const Affine> placesOf(const Motion& m) const { return {&places[m.first], m.moments}; }
 
 private:
     bool nearest(const Ray& ray, std::uint8_t visibility, RTCRayHit& hit) const;
@@ -176,10 +186,11 @@ private:
     // Something placed in the scene: an instance, a lamp or a volume.
     struct Leaf {
         enum Kind : std::uint8_t { surface, lamp, volume } kind = surface;
-        bool moves = false;
         std::uint32_t index = 0; // of the look, lamp or volume
         std::int32_t id = 0;
-        Affine open, close;
+        Affine open;   // when the shutter opens
+        Motion motion; // without further moments it stands still
+        bool moves() const { return motion.moments > 1; }
     };
     using Leaves = std::vector<Leaf>;
     using MaterialMap = std::unordered_map<const NodeState*, std::shared_ptr<const Material>>;
@@ -187,6 +198,7 @@ private:
     void forgetLooks();
     void collect(const NodeState* node, const ObjectLayer& layer, Leaves& leaves, int depth);
     void scatter(const NodeState& node, const ObjectLayer& layer, Leaves& leaves, int depth);
+    void move(Leaf& leaf, std::span<const Affine> carrier) const;
     void addLook(const NodeState& node, const ObjectLayer& layer, Leaves& leaves);
     void addLamp(const NodeState& node, const ObjectLayer& layer, Leaves& leaves);
     void addVolume(const NodeState& node, const ObjectLayer& layer, Leaves& leaves);

@@ -26,6 +26,14 @@ Affine matrixAt(std::span<const float> values, std::span<const float> times, std
     return lerp(Affine::fromRows(first + a * kFloats), Affine::fromRows(first + b * kFloats), t);
 }
 
+// How many moments show the way between the samples: the ends of the shutter, and those that lie within it.
+std::size_t countMoments(std::span<const float> times, float open, float close) {
+    constexpr std::size_t kMost = 64;
+    if (times.size() < 2) return 1;
+    const auto within = std::ranges::count_if(times, [&](float time) { return time > open && time < close; });
+    return std::min(std::size_t(within) + 2, kMost);
+}
+
 // Index of the input that a pin stands for.
 int inputIndex(const NodeState& node, Pin pin) {
     const NodeState* wanted = node.input(pin);
@@ -151,20 +159,32 @@ void WorldBuilder::scatter(const NodeState& node, const ObjectLayer& layer, Leav
     const std::size_t count = matrices.size() / 12 / std::max<std::size_t>(1, times.size());
     if (const std::size_t size = leaves.size() + count * inner.size(); size > leaves.capacity())
         leaves.reserve(std::max(size, 2 * leaves.capacity())); // there may be as many placements as leaves
+    std::vector<Affine> places(countMoments(times, frame.shutterOpen, frame.shutterClose));
+    const float step = (frame.shutterClose - frame.shutterOpen) / std::max(float(places.size() - 1), 1.F);
     for (std::size_t i = 0; i < count; ++i) {
-        const Affine open = matrixAt(matrices, times, i, frame.shutterOpen);
-        const Affine close = times.size() > 1 ? matrixAt(matrices, times, i, frame.shutterClose) : open;
-        const bool moves = !(open == close);
+        for (std::size_t m = 0; m < places.size(); ++m)
+            places[m] = matrixAt(matrices, times, i, frame.shutterOpen + float(m) * step);
+        const bool moves = std::ranges::any_of(places, [&](const Affine& place) { return !(place == places[0]); });
         for (Leaf leaf : inner) {
-            leaf.close = close * (leaf.moves ? leaf.close : leaf.open);
-            leaf.open = open * leaf.open;
-            leaf.moves = leaf.moves || moves;
+            if (moves || leaf.moves()) move(leaf, moves ? std::span<const Affine>(places) : std::span(places).first(1));
+            leaf.open = places[0] * leaf.open;
             if (i < ids.size())
                 leaf.id = ids[i];
             else if (count > 1)
                 leaf.id = std::int32_t(i);
             leaves.push_back(leaf);
         }
+    }
+}
+
+// With what carries it, and on its own way.
+void WorldBuilder::move(Leaf& leaf, std::span<const Affine> carrier) const {
+    const Motion own = leaf.motion;
+    leaf.motion = {std::uint32_t(world->places.size()), std::max(own.moments, std::uint32_t(carrier.size()))};
+    for (std::uint32_t m = 0; m < leaf.motion.moments; ++m) {
+        const float time = float(m) / float(leaf.motion.moments - 1);
+        world->places.push_back(placeAt(carrier, time) *
+                                (own.moments > 1 ? placeAt(world->placesOf(own), time) : leaf.open));
     }
 }
 
@@ -472,9 +492,9 @@ void WorldBuilder::place(const Leaves& leaves) {
             instance.toObject = instance.toWorld.inverse();
             instance.look = leaf.index;
             instance.id = leaf.id;
-            if (leaf.moves) {
+            if (leaf.moves()) {
                 instance.motion = std::int32_t(world->motions.size());
-                world->motions.push_back({leaf.open, leaf.close});
+                world->motions.push_back(leaf.motion);
             }
             addLight(leaf, instance);
             world->instances.push_back(instance);
@@ -521,7 +541,8 @@ void WorldBuilder::addLight(const Leaf& leaf, Instance& instance) {
         light.area = look.shape->area() * (emission->keepsPower ? scale * scale : 1);
         if (look.materials.size() == 1 && look.materials[0]->parts.empty() && emission->even()) {
             light.radiance = emission->radiance({}, light.area);
-            if (!leaf.moves && isParallelogram(*look.shape, leaf.open, light)) light.kind = Light::Kind::parallelogram;
+            if (!leaf.moves() && isParallelogram(*look.shape, leaf.open, light))
+                light.kind = Light::Kind::parallelogram;
         }
     }
     light.power = emission->estimate(light.area);
@@ -604,7 +625,8 @@ void WorldBuilder::count() {
         if (!v.isBeam) s.voxels += std::int32_t(v.resolution.x * v.resolution.y * v.resolution.z);
     s.instances = std::int32_t(world->instances.size());
     s.lights = std::int32_t(world->lights.size());
-    world->bytes += world->instances.size() * (sizeof(Instance) + 64) + world->motions.size() * sizeof(Motion);
+    world->bytes += world->instances.size() * (sizeof(Instance) + 64) + world->motions.size() * sizeof(Motion) +
+                    world->places.size() * sizeof(Affine);
 }
 
 } // namespace Lumora::Render
