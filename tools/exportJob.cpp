@@ -162,6 +162,7 @@ Bool ExportJob::sendScene() {
 
     packagePath = withoutFormat(options.packageFile).GetString() + ".ivex";
     if (view) packagePath = resolvePathTokens(document, packagePath); // a command line starts from its own folder
+    GeFCreateDirRec(Filename(packagePath).GetDirectory());
     Lumora::ApiNode* const target = live.renderTarget;
     exporter.reset(ApiSceneExporter::create(packagePath.ToUtf8().c_str(), &target, 1,
                                             Float32(1.0 / timeSteps / frameRate), nullptr, 0, 1));
