@@ -159,8 +159,10 @@ void lumoraLive::initLumoraLive() {
     {
         const EngineGuard guard(engineLock);
         if (!guard) return; // another thread is at it
-        if (!engineStarted) engineStarted = startEngine(*this);
+        const Bool isNew = !engineStarted;
+        if (isNew) engineStarted = startEngine(*this);
         if (!engineStarted) return logPrint("Initialization error!!!!");
+        if (isNew) EventAdd(); // clones may stand where a pattern says, which the engine draws
         Lumora::ApiLogManager::registerLogCallbackProc(engineLogCallback);
         deviceManager->readDeviceSettings();
         logDevices();

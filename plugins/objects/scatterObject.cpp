@@ -4,6 +4,7 @@
 #include "core/files/textFile.h"
 #include "core/files/texturePath.h"
 #include "core/log.h"
+#include "core/lumoraLive.h"
 #include "core/nodes/changes.h"
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
@@ -89,7 +90,10 @@ ScatterObject::Inputs ScatterObject::readInputs(const BaseObject& object, const 
     };
     add(&object, object.GetDirty(dirty::dirtyData));
     for (const Int32 link : {densityShader, offsetShader, scaleShader, rotationShader})
-        if (const BaseShader* shader = getShader(&object, link)) add(shader, countChanges(shader));
+        if (const BaseShader* shader = getShader(&object, link)) {
+            add(shader, countChanges(shader));
+            inputs.hasPatterns = liveController && liveController->engineStarted;
+        }
     for (const BaseObject* clone : collectClones(object)) add(clone, countChanges(clone));
     for (const BaseObject* effector : collectEffectors(object)) add(effector, countChanges(effector));
     if (ground) {

@@ -36,6 +36,7 @@ private:
         std::vector<const BaseList2D*> nodes;
         Matrix place; // of the surface
         Int32 frame = 0;
+        Bool hasPatterns = false; // textures that only the engine can compute
         friend Bool operator==(const Inputs&, const Inputs&) = default;
     };
     Inputs readInputs(const BaseObject& object, const BaseObject* surface, const PolygonObject* mesh) const;

@@ -12,6 +12,7 @@
 #include "materials/matManager.h"
 #include "materials/osl/osl.h"
 #include "res/description/LumoraObjectTag.h"
+#include "res/description/ScatterObject.h"
 #include "res/description/VPrenderer.h"
 #include "scene/mainGroup.h"
 #include "settings/settings.h"
@@ -410,6 +411,29 @@ TEST_F(EditsTest, TheFirstEditsAfterOpeningTheViewerShow) {
         paint(color);
         EXPECT_TRUE(shows(shown)) << shown;
     }
+}
+
+// The engine draws the patterns that say where clones stand, and does not run yet when a scene is opened.
+TEST_F(EditsTest, ClonesOnAPatternShowFromTheFirstSend) {
+    BaseObject* scatter = BaseObject::Alloc(pluginId::ScatterObject);
+    document->InsertObject(scatter);
+    cube->Remove();
+    document->InsertObject(cube, scatter);
+    PolygonObject* ground = PolygonObject::Alloc(4, 1);
+    document->InsertObject(ground);
+    const Vector corners[] = {{-200, -200, 0}, {-200, 200, 0}, {200, 200, 0}, {200, -200, 0}};
+    std::ranges::copy(corners, ground->GetPointsW());
+    ground->GetPolygonsW()[0] = {0, 1, 2, 3};
+    UVWTag* uvws = UVWTag::Alloc(1);
+    uvws->GetDataW()[0] = {{0, 0, 0}, {0, 1, 0}, {1, 1, 0}, {1, 0, 0}};
+    ground->InsertTag(uvws);
+    scatter->SetParameter(scatterParam::surface, BaseLink(ground));
+    scatter->SetParameter(scatterParam::type, Int32(scatterParam::polygons));
+    scatter->SetParameter(scatterParam::densityMinimum, 0.9);
+    addShaderToLink(scatter, scatterParam::densityShader, pluginId::ChecksMixTexture);
+    edited();
+    startInViewer();
+    EXPECT_TRUE(shows('r'));
 }
 
 // A tag asks in the midst of an edit, and messages come at any time.
