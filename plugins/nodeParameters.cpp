@@ -179,8 +179,7 @@ private:
 
     void addHelp(const Row& row) {
         for (const Int32 id : {row.value, row.link})
-            if (BaseContainer* settings = id >= 0 ? description->GetParameterI(DescID(id)) : nullptr)
-                settings->SetString(buttonSetting::toolTip, String(row.help));
+            if (id >= 0) setDescHelp(description, id, String(row.help));
     }
 
     // Elsewhere, as in the list of animated parameters, it has its full name.

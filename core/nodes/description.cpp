@@ -7,6 +7,10 @@ void hideDescElement(Description* description, const DescID* singleId, Int32 id,
     if (BaseContainer* settings = description->GetParameterI(id)) settings->SetBool(descKey::hide, hide);
 }
 
+void setDescHelp(Description* description, Int32 id, const String& text) {
+    if (BaseContainer* settings = description->GetParameterI(id)) settings->SetString(buttonSetting::toolTip, text);
+}
+
 void showValueOrLink(const BaseList2D* node, Description* description, const DescID* singleId, Int32 valueId,
                      Int32 linkId) {
     if (!node || !description) return;

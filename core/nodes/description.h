@@ -5,6 +5,8 @@
 
 // `singleId` is the one element that the host asks for, or null. Elements outside it are left alone.
 void hideDescElement(Description* description, const DescID* singleId, Int32 id, Bool hide);
+// What an element does, for bubble help and manual. Nothing where the host did not ask for it.
+void setDescHelp(Description* description, Int32 id, const String& text);
 // Of a value and its link only one is shown: the link when it holds a shader.
 void showValueOrLink(const BaseList2D* node, Description* description, const DescID* singleId, Int32 valueId,
                      Int32 linkId);

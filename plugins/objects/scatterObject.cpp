@@ -424,6 +424,9 @@ Bool ScatterObject::GetDDescription(BaseList2D* node, Description* description, 
     constexpr const char* kTypes[] = {"Vertex", "Surface", "Poisson(WIP)", "Use Csv File"};
     for (Int32 i = 0; i < Int32(std::size(kTypes)); ++i) types.SetString(i, kTypes[i]);
     gui.addCycle(type, typeGroup, "Type", types, true);
+    setDescHelp(description, type,
+                "Where the clones stand: one on each point of the surface, spread over its polygons, spread with a "
+                "distance between them, or as a list from a file says.");
     const GeData* list = node->GetDataInstance()->GetDataPointer(effectors);
     const auto* entries = list ? list->GetCustomData<InExcludeData>() : nullptr;
     for (Int32 i = 0; entries && i < entries->GetObjectCount(); ++i)

@@ -25,11 +25,10 @@ void describeColorSpace(const BaseList2D* node, Description* description, const 
     spaces.SetString(ocio, getOcioLabel(getPrmString(node, ids.ocioName)));
     gui.addGroup(ids.group, ids.parentGroup, {}, isOcio ? 2 : 1, true);
     gui.addCycle(ids.space, ids.group, "Color space", spaces, false);
-    if (BaseContainer* settings = description->GetParameterI(DescID(ids.space)))
-        settings->SetString(
-            buttonSetting::toolTip,
-            "How the numbers of the file count: \"sRGB\" suits photographs, \"Non-color data\" bumps and "
-            "roughness. Only \"legacy gamma\" heeds the gamma below.");
+    setDescHelp(
+        description, ids.space,
+        "How the numbers of the file count: \"sRGB\" suits photographs, \"Non-color data\" bumps and roughness. "
+        "Only \"legacy gamma\" heeds the number \"Gamma\".");
     if (isOcio) gui.addButton(ids.ocioMenu, ids.group, "Select");
 }
 
@@ -59,6 +58,9 @@ void describeRange(const BaseList2D* node, Description* description) {
     DynamicGui(description, singleId).addInt(extraPasses, 0, "Extra passes", 0, INT32_MAX, 1);
     addTime(description, singleId, rangeStart, "Range start");
     addTime(description, singleId, rangeEnd, "Range end");
+    setDescHelp(description, extraPasses, "How often the files run through once more within the range.");
+    setDescHelp(description, rangeStart, "When the first file shows, with the timing \"Range\".");
+    setDescHelp(description, rangeEnd, "When the last file shows, with the timing \"Range\".");
     const Bool hasRange = getPrmInt(node, timing, 0) == timingRange;
     for (const Int32 id : {extraPasses, rangeStart, rangeEnd}) hideDescElement(description, singleId, id, !hasRange);
 }
