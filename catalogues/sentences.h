@@ -62,7 +62,7 @@ inline constexpr struct { Lumora::Pin pin; table::Text text; } kSentences[] = {
     {Lumora::Pin::surfaceBrightness, "Each spot shines alike, so that a larger lamp gives more light. Off, the power is shared out over the surface."},
     {Lumora::Pin::keepInstancePower, "A copy that is scaled gives as much light as the original."},
     {Lumora::Pin::doubleSided, "Shines from the back of its polygons too."},
-    {Lumora::Pin::transparentEmission, "The lamp shines even where its material is transparent: for lamps that are not to be seen."},
+    {Lumora::Pin::transparentEmission, "The camera sees the lamp glow where its opacity would hide it. The light that it gives is the same."},
     {Lumora::Pin::samplingRate, "How often this lamp is asked, compared with others: raise it where its light stays noisy."},
     {Lumora::Pin::lightPassId, "The light pass that holds this lamp's light, so that its brightness can still change after the render."},
     {Lumora::Pin::visibleInDiffuse, "Off, the lamp lights no matt surfaces, and is left in reflections alone."},

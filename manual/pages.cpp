@@ -113,7 +113,7 @@ static const Page kWindows[] = {
 };
 
 static const Page kSettings[] = {
-    {.file = "dl.html", .title = "Direct lighting", .text = "Quick pictures: light that comes straight from lamps and sky, with ambient occlusion or one simple bounce in place of true global illumination.", .settings = {13025}},
+    {.file = "dl.html", .title = "Direct lighting", .text = "Quick pictures: light that comes straight from lamps and sky, with ambient occlusion or a few simple bounces in place of true global illumination.", .settings = {13025}},
     {.file = "pt.html", .title = "Path tracing", .text = "Light as it travels, bounce by bounce. The right choice for final pictures of most scenes.", .settings = {13028}},
     {.file = "ph.html", .title = "Photon tracing", .text = "Path tracing that also sends light out from the lamps, for sharp caustics behind glass and in water.", .settings = {13031}},
     {.file = "pmc.html", .title = "PMC", .text = "Explores the paths around those that brought much light. Slow to begin, strong where light enters through small openings.", .settings = {13032}},

@@ -413,11 +413,21 @@ void addPage(std::vector<Parameter>& all, const Page& page, const setting::Page&
     std::vector<std::string> groups;
     if (each.title != page.title) groups.emplace_back(each.title);
     const std::size_t outside = groups.size();
+    std::vector<std::size_t> around; // for each open group, the headings outside of it
+    std::vector<Parameter> own;
     for (const auto& item : setting::itemsOf(each, rows)) {
-        if (item.kind == setting::PageWord::Kind::open && !item.text.empty()) groups.emplace_back(item.text);
-        if (item.kind == setting::PageWord::Kind::close) groups.resize(outside);
-        if (item.row) all.push_back(describe(*item.row, record, groups));
+        if (item.kind == setting::PageWord::Kind::open) {
+            around.push_back(groups.size());
+            if (!item.text.empty()) groups.emplace_back(item.text);
+        } else if (item.kind == setting::PageWord::Kind::close) {
+            groups.resize(around.back());
+            around.pop_back();
+        }
+        if (item.row) own.push_back(describe(*item.row, record, groups));
     }
+    // A heading holds until the next: what stands outside of groups comes first.
+    std::ranges::stable_partition(own, [&](const Parameter& parameter) { return parameter.groups.size() == outside; });
+    std::ranges::move(own, std::back_inserter(all));
 }
 
 } // namespace

@@ -64,7 +64,8 @@ constexpr auto kLensRows = rows({
      .choices = kProjectionsOfSphere,
      .help = "How the view all around is laid on the picture: \"Spherical\" is what most players expect."},
     {.kind = special, .label = "Orthographic", .value = orthographic, .init = false, .when = {thinLens},
-     .help = "No perspective: what is far away is as large as what is near, as in plans."},
+     .help = "No perspective: what is far away is as large as what is near, as in plans. The zoom of the host's camera "
+             "says how much shows."},
     {.kind = value, .label = "Keep up-right", .value = 1559, .init = false, .pin = Pin::keepUpright},
 
     {.kind = group, .hostLabel = "Physical camera parameters", .when = kLens,

@@ -20,7 +20,8 @@ constexpr Variant kEmissionTypes[] = {{0, NodeType::blackBodyEmission}, {kAnyOth
 
 constexpr auto kEmissionRows = rows({
     {.kind = stored, .label = "Enable", .value = enabled, .init = true,
-     .help = "Off, the lamp does not shine in the engine."},
+     .help = "Off, the lamp is as without this tag: an area light shines as the host says, omni and spot lights not at "
+             "all."},
     {.kind = group, .hostLabel = "Light settings", .element = emissionGroup, .open = true},
     {.kind = selector, .label = "Type", .value = emissionType, .init = 0, .choices = kEmissions,
      .help = "The colour by a temperature, or by a texture."},
@@ -91,7 +92,7 @@ constexpr auto kPointRows = rows({
 
 constexpr auto kSpotRows = rows({
     {.kind = group, .hostLabel = "Spotlight", .element = spotGroup, .open = true},
-    {.kind = special, .label = "Medium", .link = medium,
+    {.kind = special, .label = "Medium", .link = medium, .accepts = Accepts::medium,
      .help = "Fog within the cone, which makes it visible."},
     {.kind = value, .label = "Barn doors", .value = 1177, .init = true, .pin = Pin::barnDoors,
      .help = "Four flaps before the lamp cut its cone."},
@@ -257,7 +258,7 @@ constexpr auto kRows = rows({
      .help = "Looks for the bright parts of the image: less noise when it shows a sun or lamps."},
 
     {.kind = group, .hostLabel = "Medium", .element = 1172},
-    {.kind = special, .label = "Medium", .link = medium,
+    {.kind = special, .label = "Medium", .link = medium, .accepts = Accepts::medium,
      .help = "Fog between the objects."},
     {.kind = value, .label = "Medium radius", .value = 1158, .init = 10.0,
      .pin = Pin::mediumThickness,

@@ -44,7 +44,7 @@ constexpr auto kLumoraMaterial = rows({
      .missing = 0.0,
      .pin = Pin::specular, .flags = ifPin, .off = Off::zero, .dark = Dark::number,
      .range = kShare, .look = freeRange, .box = 2,
-     .help = "How strongly the surface mirrors: 0 is chalk, 1 varnish. On metals it is their colour."},
+     .help = "How strongly the surface mirrors: 0 is chalk, 1 varnish. A metallic material has its colour here."},
     {.kind = channelColor, .label = "Color", .value = param::specularColor, .init = kBlack},
     {.kind = channelMix, .label = "Mix", .value = param::specularMix, .init = 1.0, .range = kShare},
     {.kind = group, .label = "Specular map", .value = param::metallicOn, .init = true,
@@ -54,8 +54,8 @@ constexpr auto kLumoraMaterial = rows({
      .when = sentFor({universal}),
      .pin = Pin::metallic, .off = Off::zero,
      .range = kShare, .look = freeRange, .element = 2667, .add = {2681, Fill::What::shaderMenu}, .box = 3,
-     .help = "On a universal material 0 is plastic and 1 bare metal; on a metallic one a texture says where it "
-             "shines."},
+     .help = "On a universal material 0 is plastic and 1 bare metal in the colour of the albedo; on a metallic one a "
+             "texture says where it shines."},
     {.kind = floatPair, .label = "Specular map", .value = param::metallic, .link = param::metallicLink, .init = 0.0,
      .when = byReader({diffuse, glossy, diffuse2, specular, metallic, toon}, kNever, {}),
      .pin = Pin::specularMap, .flags = ifPin, .off = Off::clears,

@@ -35,7 +35,7 @@ inline constexpr Look kAlphaChannel{"Alpha channel",
 inline constexpr Look kNestedDielectrics{"Nested dielectrics",
     "Where glass and the liquid in it overlap, the one with the higher priority in its material fills the place."};
 inline constexpr Look kKeepEnvironment{"Keep environment",
-    "Shows the sky although the alpha channel leaves it out, for judging the picture before it is laid over another."};
+    "The colours keep the sky, which the alpha channel leaves out: it shows wherever that channel is not looked at. Off, it is black there."};
 inline constexpr Look kIrradianceMode{"Irradiance mode",
     "Shows every surface white and matt, to judge the light alone."};
 inline constexpr Look kCoherentRatio{"Coherent ratio",

@@ -95,6 +95,10 @@ TEST_F(HelpTest, PagesOfSettingsSayWhatANewDocumentHas) {
         ASSERT_NE(next, page.npos) << name;
         EXPECT_EQ(page.substr(next + cell.size(), std::string(value).size() + 1), std::string(value) + "<") << name;
     }
+    const std::size_t lights = page.find("<h2>Lights</h2>"); // of the settings that follow, these alone are about lamps
+    EXPECT_LT(page.find("<td><b>Path term. power"), lights);
+    EXPECT_LT(page.find("<td><b>Compatibility mode"), lights);
+    EXPECT_GT(page.find("<td><b>Light IDs action"), lights);
 }
 
 TEST_F(HelpTest, PagesOfLampsSayWhatThatLampHas) {
