@@ -10,6 +10,7 @@
 #include "nodeEditor/host/materialTranslation.h"
 
 #include <algorithm>
+#include <utility>
 
 IconPreviewThread::IconPreviewThread(NodeGraphArea& canvas) : canvas(canvas) {
     manager.isPreviewManager = true;
@@ -83,10 +84,12 @@ void IconPreviewThread::Main() {
     constexpr Int32 kFirst = 2, kUsual = 64;
     constexpr Float64 kLongest = 500; // ms that a single render should take
     const Int32 wanted = pluginPrefs->previewSamples > 0 ? pluginPrefs->previewSamples : kUsual;
+    Bool isReady = false; // the first render also reads images and makes the room: it says nothing of the next ones
     for (Int32 samples = std::min(kFirst, wanted), last = 0; samples > 0 && samples >= 2 * last && !TestBreak();) {
         const Float64 start = GeGetMilliSeconds();
         rendered = MakePreview(node, bitmap.get(), previewType, samples, 0, PreviewBadge::None);
         if (!rendered) return;
+        if (!std::exchange(isReady, true)) continue;
         const Float64 each = std::max((GeGetMilliSeconds() - start) / samples, 0.01);
         last = samples;
         samples = std::min(wanted, Int32(kLongest / each));
