@@ -97,7 +97,7 @@ void LumoraVpRenderer::copyImage(const BaseContainer& options, Int32 passId, Boo
         return;
     const Lumora::ApiRenderImage* image = images.count && images[0].pixels ? &images[0] : nullptr;
     if (const PixelLayout* layout = image ? findPixelLayout(*image) : nullptr) {
-        const PictureForm form{colorSpace, alphaType};
+        const PictureForm form = describePicture(colorSpace, alphaType);
         const Int32 width = std::min(Int32(image->width), rgbaBuffer->GetInfo(bufferInfo::width));
         const Int32 height = std::min(Int32(image->height), rgbaBuffer->GetInfo(bufferInfo::height));
         const std::unique_ptr<const Stamp> info = stamp ? std::make_unique<Stamp>(width, height) : nullptr;

@@ -243,6 +243,37 @@ TEST_F(LiveControlTest, CopiedAndResetSettingsLeaveThePassesAsTheyAre) {
     }
 }
 
+TEST_F(LiveControlTest, AlphaShowsInPlaceOfThePictureBehindTheScene) {
+    BaseMaterial* green = BaseMaterial::Alloc(materialType::standardMaterial);
+    BaseShader* color = BaseShader::Alloc(shaderType::colorShader);
+    color->SetParameter(colorShaderParam::color, Vector(0, 1, 0));
+    green->InsertShader(color);
+    green->SetParameter(standardParam::colorLink, BaseLink(color));
+    document->InsertMaterial(green);
+    BaseObject* background = BaseObject::Alloc(objectType::background);
+    static_cast<TextureTag*>(background->MakeTag(tagType::texture))->SetMaterial(green);
+    document->InsertObject(background);
+    start();
+    liveSettings->setByName("DL", "alphachan", true, 1);
+    send(privateMessage::engineUpdate);
+    EXPECT_TRUE(liveSettings->DL.keepEnvironment); // gives way
+    const auto waitForCorner = [&](Bool isGreen) {
+        return bench::waitUntil([&] {
+            Int32 r = 0, g = 0, b = 0;
+            const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
+            if (!live().copyRenderToBitmap(image.get()) || image->GetBw() != 40) return false;
+            image->GetPixel(1, 1, r, g, b);
+            return isGreen ? g > 200 && r < 50 : r == g && g == b;
+        });
+    };
+    EXPECT_TRUE(waitForCorner(true));
+    constexpr UInt64 kColor = 4, kAlpha = 5;
+    send(privateMessage::renderMode, kAlpha);
+    EXPECT_TRUE(waitForCorner(false));
+    send(privateMessage::renderMode, kColor);
+    EXPECT_TRUE(waitForCorner(true));
+}
+
 TEST_F(LiveControlTest, ViewerListChoosesKernelAndChannel) {
     start();
     const struct {

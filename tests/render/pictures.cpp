@@ -80,6 +80,16 @@ TEST_F(FinalPictureTest, MeetsItsBackgroundWithoutRims) {
     for (const auto& [red, green, blue] : render()) ASSERT_TRUE(red > 0.9F && green < 0.01F && blue < 0.01F);
 }
 
+TEST_F(FinalPictureTest, ShowsItsBackgroundInPlaceOfAKeptEnvironment) {
+    constexpr Int32 kKeepEnvironment = 3067;
+    document->GetDataInstance()->GetContainerInstance(documentParam::renderSettings)->SetBool(kKeepEnvironment, true);
+    BaseObject* background = document->GetFirstObject();
+    while (background->GetType() != objectType::background) background = background->GetNext();
+    paintRed(*background);
+    const auto [red, green, blue] = render().front();
+    EXPECT_TRUE(red > 0.9F && green < 0.01F && blue < 0.01F);
+}
+
 TEST_F(FinalPictureTest, HasTheLightAsMeasuredWithoutToneMapping) {
     constexpr Int32 kExposure = 3041;
     document->GetDataInstance()->GetContainerInstance(documentParam::renderSettings)->SetFloat(kExposure, 0.25);

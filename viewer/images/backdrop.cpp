@@ -1,6 +1,18 @@
 #include "viewer/images/backdrop.h"
 
+#include "core/lumoraLive.h"
+
 #include <utility>
+
+using Lumora::ApiNode, Lumora::Pin;
+
+PictureForm describePicture(Int32 colorSpace, Int32 alphaType) {
+    const ApiNode* target = liveController->renderTarget;
+    const ApiNode* kernel = target ? target->connectedNode(Pin::kernel) : nullptr;
+    // An environment that is kept shines in parts without opacity too, and would outshine the backdrop.
+    if (kernel && kernel->getPinBool(Pin::keepEnvironment)) alphaType = Lumora::premultipliedAlpha::none;
+    return {colorSpace, alphaType};
+}
 
 static void convert(ColorPixel& pixel, Int32 code) {
     const Vector color = TransformColor(Vector(pixel[0], pixel[1], pixel[2]), code);

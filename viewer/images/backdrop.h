@@ -17,6 +17,9 @@ struct PictureForm {
     }
 };
 
+// Of what the present kernel renders.
+PictureForm describePicture(Int32 colorSpace, Int32 alphaType);
+
 using ColorPixel = std::array<Float32, 4>; // red, green, blue, opacity
 
 // The pixel becomes opaque. The backdrop's colour is linear where the picture's is.

@@ -158,7 +158,7 @@ public:
     Presentation(lumoraLive& live, Int32 passId, Int32 width, Int32 height)
         : showsAlpha(live.showAlphaChannel), isCheckered(passId >= 1000 || showsTransparency()),
           top(live.frameBarsHeight / 2) {
-        if (passId != Lumora::renderPass::beauty) return;
+        if (passId != Lumora::renderPass::beauty || showsAlpha) return;
         const auto find = [&](ImageObject& object) -> const ImageObject* {
             if (!object.hasPicture()) return nullptr;
             object.targetWidth = width;
@@ -172,7 +172,7 @@ public:
     void apply(Rgba* row, Int32 y, Int32 from, Int32 to) const {
         if (background) layUnder(*background, form, top, row, y, from, to);
         if (foreground) layOver(*foreground, top, row, y, from, to);
-        if (showsAlpha && !background && !foreground)
+        if (showsAlpha)
             for (Int32 x = from; x < to; ++x) row[x].fill(row[x][3]);
         if (isCheckered) showTransparency(row, y, from, to);
     }
@@ -180,7 +180,7 @@ public:
 private:
     Bool showsAlpha, isCheckered;
     Int32 top;
-    const PictureForm form{getViewerForm().colorSpace.named, getViewerForm().alphaType};
+    const PictureForm form = describePicture(getViewerForm().colorSpace.named, getViewerForm().alphaType);
     const ImageObject *background = nullptr, *foreground = nullptr;
 };
 
