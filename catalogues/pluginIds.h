@@ -52,4 +52,8 @@ namespace iconId { enum : Int32 {
     material = 1055061, script = 1055062, medium = 1055063, emission = 1055064, displacement = 1055065, texture = 1055066,
     image = 1055071, operation = 1055075, utility = 1056200, transform = 1056201, renderAov = 1057008, value = 1059760,
 }; }
+// What help buttons ask for when it is no class.
+namespace helpTopic { enum : Int32 {
+    aovOutputs = 1029527, renderPasses = 1029528, planetaryEnvironment = 1029755,
+}; }
 // clang-format on

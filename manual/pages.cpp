@@ -93,6 +93,7 @@ static const Page kWindows[] = {
                  {"Replace", "Changes a part of the names of all files in the list, as after a move to another folder. \"New File Path\" shows what they will be."},
                  {"Update List", "Looks for new textures, and for files that have arrived or gone. \"Auto Update\" in the menu does so after each edit."}}}}},
     {.file = "AovManager.html", .title = "AOV manager", .text = "The passes of final frames: images of single facts, such as reflections, depth or masks. \"Render passes\" in the settings of the Lumora Renderer switches them on and says where they are saved.",
+     .topic = helpTopic::renderPasses,
      .notes = {{"Mouse",
                 {{"Double click on the left", "Adds this pass."},
                  {"Click on the right", "Selects a pass and shows its parameters."},
@@ -240,7 +241,7 @@ static const Page kPlaces[] = {
 
 static const Page kPasses[] = {
     {.file = "RenderPassAOV.html", .title = "Render AOV", .text = "One pass of a final frame.", .type = RenderPassAOV},
-    {.file = "AOVNode.html", .title = "Output AOV group", .text = "Pictures that the engine makes from passes: blended, tinted, with images over them.", .type = AOVNode},
+    {.file = "AOVNode.html", .title = "Output AOV group", .text = "Pictures that the engine makes from passes: blended, tinted, with images over them.", .type = AOVNode, .topic = helpTopic::aovOutputs},
 };
 
 static const Page kObjects[] = {
@@ -249,7 +250,7 @@ static const Page kObjects[] = {
     {.file = "ToonLight.html", .title = "Toon light", .text = "Simple lights, made for toon materials; they light all others too. An omni light shines from a point, a distant one from everywhere in one direction.", .type = pluginId::LumoraLightTag, .lamp = lightType::omni},
     {.file = "SpotLight.html", .title = "Spot light", .text = "A cone of light, with the angles of the lamp.", .type = pluginId::LumoraLightTag, .lamp = lightType::spot},
     {.file = "LumoraDayLightTag.html", .title = "Daylight tag", .text = "Sun and sky by place, date and time, or by the direction of the light that bears the tag.", .type = pluginId::LumoraDayLightTag},
-    {.file = "PlanetaryEnvironment.html", .title = "Planetary environment", .text = "The sky as seen from far above, with the planet below.", .type = pluginId::LumoraDayLightTag, .parameter = daylightTagParam::kind, .value = daylightTagParam::planetary},
+    {.file = "PlanetaryEnvironment.html", .title = "Planetary environment", .text = "The sky as seen from far above, with the planet below.", .type = pluginId::LumoraDayLightTag, .parameter = daylightTagParam::kind, .value = daylightTagParam::planetary, .topic = helpTopic::planetaryEnvironment},
     {.file = "LumoraEnvironmentTag.html", .title = "Environment tag", .text = "Surrounds the scene with a colour or an image that lights it.", .type = pluginId::LumoraEnvironmentTag},
     {.file = "HDRTextureEnvironment.html", .title = "HDR environment", .text = "Load an image with a wide range of brightness into the environment tag: its bright places become lamps.", .type = pluginId::LumoraEnvironmentTag},
     {.file = "LumoraObjectTag.html", .title = "Object tag", .text = "How the engine treats an object: visibility, subdivision, motion blur, instances, layers, hair and particles.", .type = pluginId::LumoraObjectTag},

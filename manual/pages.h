@@ -23,6 +23,7 @@ struct Page {
     Int32 type = 0;                             // the class that it describes
     Int32 parameter = 0, value = 0;             // set before: the page is about one kind of the class
     Int32 lamp = -1;                            // the type of the host's light that bears the tag
+    Int32 topic = 0;                            // by which a help button asks for it, unless by its class
     std::initializer_list<Int32> settings = {}; // pages of the settings window
     Bool options = false;                       // of the whole module
     Bool toolbar = false;                       // lists the buttons of the viewer

@@ -187,9 +187,11 @@ void writeTopics(const std::filesystem::path& file) {
     out << "https://help.lumora.example/cinema4d,index.html\n";
     std::set<Int32> known;
     for (const Section& section : sections())
-        for (const Page& page : section.pages)
+        for (const Page& page : section.pages) {
+            if (page.topic) out << page.topic << "," << page.file << "\n";
             if (page.type && !page.parameter && known.insert(page.type).second)
                 out << page.type << "," << page.file << "\n";
+        }
     if (!out.flush()) throw std::runtime_error("cannot write " + file.string());
 }
 

@@ -24,8 +24,6 @@ using namespace videoPostParam;
 
 namespace {
 
-enum HelpTopic : Int32 { outputTopic = 1029527, passTopic = 1029528 };
-
 // One undo step; the live render follows it.
 template <class Edit>
 void change(BaseVideoPost* videoPost, const Edit& edit) {
@@ -215,10 +213,10 @@ Bool press(BaseVideoPost* videoPost, Int32 button) {
         SpecialEventAdd(privateMessage::helpById, pluginId::VPrenderer);
         break;
     case outputHelpButton:
-        SpecialEventAdd(privateMessage::helpById, outputTopic);
+        SpecialEventAdd(privateMessage::helpById, helpTopic::aovOutputs);
         break;
     case passHelpButton:
-        SpecialEventAdd(privateMessage::helpById, passTopic);
+        SpecialEventAdd(privateMessage::helpById, helpTopic::renderPasses);
         break;
     case textureListButton:
         SpecialEventAdd(privateMessage::openTextureList);

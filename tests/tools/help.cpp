@@ -49,6 +49,11 @@ TEST_F(HelpTest, WhateverCanAskForHelpHasAPage) {
         SpecialEventAdd(18011, UInt64(plugin.id));
         EXPECT_TRUE(hasPage()) << plugin.id;
     }
+    constexpr UInt64 kOutputs = 1029527, kPasses = 1029528, kPlanetary = 1029755;
+    for (const UInt64 topic : {kOutputs, kPasses, kPlanetary}) {
+        SpecialEventAdd(18011, topic);
+        EXPECT_TRUE(hasPage()) << topic;
+    }
     for (const char* page : {"index.html",
                              "lmrdlg.html",
                              "LumoraRenderforCinema4D.html",
