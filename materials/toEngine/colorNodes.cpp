@@ -54,8 +54,8 @@ ApiNode* convertStdChannel(MatManager& manager, const BaseMaterial* material, Ma
     BaseShader* shader = asTexture(getShader(material, channel.link), record);
     ApiNode* base = shader ? convertLumoraNodes(manager, nullptr, Pin::none, shader, &record)
                            : getRgbNode(manager, record, channel.color, color);
-    if ((strength == 1 && mode == mixMode::normal) || mode < mixMode::normal || mode > mixMode::multiply)
-        return mode == mixMode::normal ? base : nullptr;
+    if (mode < mixMode::normal || mode > mixMode::multiply) return nullptr;
+    if (!shader || (strength == 1 && mode == mixMode::normal)) return base; // nothing to mix
 
     // As far as the strength goes: the texture over the colour, or what is to be added, subtracted or multiplied.
     ApiNode* mix = manager.getOrCreateNode(record, nullptr, channel.color, NodeType::mixTexture);

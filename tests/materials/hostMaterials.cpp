@@ -247,15 +247,17 @@ TEST_F(HostLooks, StandardMaterialsMatchTheModulesOwn) {
         Int32 mode;
         Float strength;
         Vector expected; // of the diffuse colour, linear
+        Bool isTextured = true;
     };
     document->GetDataInstance()->SetInt32(documentParam::linearWorkflow, 1);
     manager.readDocument();
     const Vector color(0.8, 0.4, 0.2), texture(0.5, 1, 0.5);
     const Vector half = color * 0.5;
-    for (const auto& [mode, strength, expected] :
+    for (const auto& [mode, strength, expected, isTextured] :
          {Case{mixMode::normal, 1, texture}, Case{mixMode::normal, 0.5, half * 0.5 + texture * 0.5},
           Case{mixMode::add, 0.5, half + texture * 0.5}, Case{mixMode::multiply, 0.5, half * texture * 0.5},
-          Case{mixMode::subtract, 0.5, texture - half * 0.5}}) {
+          Case{mixMode::subtract, 0.5, texture - half * 0.5}, Case{mixMode::multiply, 0.5, half, false},
+          Case{mixMode::add, 1, half, false}}) {
         SCOPED_TRACE(mode);
         BaseMaterial* host = addMaterial(materialType::standardMaterial);
         host->SetChannelState(materialChannel::reflectance, false);
@@ -263,7 +265,7 @@ TEST_F(HostLooks, StandardMaterialsMatchTheModulesOwn) {
         set(shader, colorShaderParam::color, texture);
         set(host, standardParam::color, color);
         set(host, standardParam::colorBrightness, 0.5);
-        set(host, standardParam::colorLink, shader);
+        if (isTextured) set(host, standardParam::colorLink, shader);
         set(host, standardParam::colorMix, strength);
         set(host, standardParam::colorMixMode, mode);
         BaseMaterial* own = addMaterial();
