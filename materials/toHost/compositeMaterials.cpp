@@ -279,8 +279,8 @@ void MatConverter::matToSubMaterial(const BaseMaterial* material, BaseShader* su
 
     ShaderCopies copies;
     for (const Channel& channel : kChannels) copyChannel(*material, *sub, channel, copies);
-    if (kind == nodes::materialKind::specular || kind == nodes::materialKind::universal)
-        copyChannel(*material, *sub, kTransmission, copies);
+    using namespace nodes::materialKind;
+    if (kind != glossy && kind != metallic && kind != toon) copyChannel(*material, *sub, kTransmission, copies);
     for (const auto& [from, to] : kSwitches) sub->GetDataInstance()->SetBool(to, getPrmBool(material, from, false));
     sub->GetDataInstance()->SetFloat(to::roundEdgeRadius, getPrmFloat(material, from::roundEdgeRadius, 1));
     copyBoxes(*material, *sub);

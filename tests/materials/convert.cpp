@@ -147,6 +147,7 @@ TEST_F(Convert, PartsOfAMixLookAsBefore) {
         share = 2519,
         specular = 2523,
         opacity = 2547,
+        transmission = 2554,
         specularOn = 2564
     };
     const auto makeGlossy = [&](auto change) {
@@ -165,6 +166,10 @@ TEST_F(Convert, PartsOfAMixLookAsBefore) {
             linkNumber(of, image, 0.9);
             set(of, share, 0.25);
         }),
+        makeGlossy([](BaseMaterial* leaf) {
+            set(leaf, 2509, 2510);
+            set(leaf, transmission, Vector(0, 0.7, 0.3));
+        }),
     };
     for (std::size_t i = 0; i < std::size(cases); ++i) {
         SCOPED_TRACE(i);
@@ -174,7 +179,9 @@ TEST_F(Convert, PartsOfAMixLookAsBefore) {
         BaseMaterial* composite = convert(mix(cases[i], colored("other", {1, 0, 0}), 0.5));
         const ApiNode* part = convertMaterialPart(manager, getShader(composite, 1301), record);
         ASSERT_TRUE(part);
-        for (const auto pin : {Lumora::Pin::diffuse, Lumora::Pin::specular, Lumora::Pin::opacity}) {
+        using Lumora::Pin;
+        for (const auto pin : {Pin::diffuse, Pin::specular, Pin::opacity, Pin::transmission}) {
+            if (!part->hasPin(pin)) continue;
             const Lumora::Float3 before = draw(sent.apiMat->connectedNode(pin)).at(0);
             expectColor(draw(part->connectedNode(pin)).at(0), Vector(before.x, before.y, before.z));
         }
