@@ -4,13 +4,13 @@
 #include "core/files/textFile.h"
 #include "core/files/texturePath.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/changes.h"
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/numberText.h"
 #include "core/registrations.h"
+#include "plugins/textures/enginePicture.h"
 #include "res/description/ScatterObject.h"
 
 #include <algorithm>
@@ -92,7 +92,7 @@ ScatterObject::Inputs ScatterObject::readInputs(const BaseObject& object, const 
     for (const Int32 link : {densityShader, offsetShader, scaleShader, rotationShader})
         if (const BaseShader* shader = getShader(&object, link)) {
             add(shader, countChanges(shader));
-            inputs.hasPatterns = liveController && liveController->engineStarted;
+            inputs.hasPatterns = EnginePicture::canDraw();
         }
     for (const BaseObject* clone : collectClones(object)) add(clone, countChanges(clone));
     for (const BaseObject* effector : collectEffectors(object)) add(effector, countChanges(effector));

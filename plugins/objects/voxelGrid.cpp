@@ -6,6 +6,7 @@
 #include "core/numberText.h"
 #include "core/objects/xParticles.h"
 #include "materials/toEngine/shaderBaking.h"
+#include "plugins/textures/enginePicture.h"
 #include "res/description/VolumeObject.h"
 
 #include <algorithm>
@@ -158,8 +159,10 @@ Bool changesWithTime(BaseObject& object) {
 VoxelCache::Inputs VoxelCache::readInputs(BaseObject& object) {
     Inputs inputs;
     inputs.changes.push_back(object.GetDirty(dirty::dirtyData));
-    if (const BaseShader* shader = getDensityShader(object))
+    if (const BaseShader* shader = getDensityShader(object)) {
         inputs.changes.push_back(shader->GetHDirty(dirty::dirtyAll));
+        inputs.changes.push_back(EnginePicture::canDraw());
+    }
     for (const BaseObject* child = object.GetDown(); child; child = child->GetNext()) {
         inputs.changes.push_back(child->GetHDirty(dirty::dirtyAll));
         if (isParticleSource(*child)) inputs.place = object.GetMg();

@@ -39,8 +39,12 @@ std::vector<Float32> render(BaseShader* shader, Int32 edge) {
 
 } // namespace
 
+Bool EnginePicture::canDraw() {
+    return liveController && liveController->engineStarted;
+}
+
 void EnginePicture::draw(BaseShader* shader) {
-    if (!liveController || !liveController->engineStarted || std::ranges::count(underWay, shader)) return;
+    if (!canDraw() || std::ranges::count(underWay, shader)) return;
     const UInt64 now = sumChanges(shader);
     {
         const std::lock_guard lock(mutex);

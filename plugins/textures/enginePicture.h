@@ -8,6 +8,8 @@
 
 class EnginePicture {
 public:
+    static Bool canDraw(); // what was made of the texture before looks otherwise
+
     void draw(BaseShader* shader);                             // when it has changed; nothing without the engine
     Vector at(const Vector& uvw, const Vector& missing) const; // from any number of threads
 

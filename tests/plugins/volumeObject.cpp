@@ -2,7 +2,9 @@
 #include "plugins/objects/volumeObject.h"
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
+#include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/shaderLink.h"
 #include "plugins/objects/objectFactory.h"
 #include "res/description/VolumeObject.h"
 #include "tests/support/document.h"
@@ -64,6 +66,18 @@ TEST_F(VolumeObjects, NoisePresetsAreOneStepBack) {
         EXPECT_EQ(getPrmVector(volume, size, {}), Vector(200, 100, 100));
         EXPECT_EQ(typeIn(volume, densityShader), 0);
     }
+}
+
+TEST_F(VolumeObjects, FogFollowsAPatternOnceTheEngineRuns) {
+    volume->SetParameter(size, Vector(40));
+    addShaderToLink(volume, densityShader, pluginId::ChecksMixTexture);
+    const auto isEven = [&] {
+        const std::vector<Float32>& densities = getVoxels(*volume)->densities;
+        return std::ranges::count(densities, densities.at(0)) == std::ssize(densities);
+    };
+    EXPECT_TRUE(isEven());
+    liveController->initLumoraLive();
+    EXPECT_FALSE(isEven());
 }
 
 TEST_F(VolumeObjects, OtherPresetsToo) {
