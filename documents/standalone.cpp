@@ -83,12 +83,13 @@ void lumoraLive::editInStandalone(const String& name) {
     const BaseDocument* document = GetActiveDocument();
     if (!document) return;
     const Filename file = name.IsEmpty() ? getFolder(document) + "temp.lms" : Filename(name);
-    if (name.IsEmpty() && engineStarted && !activeDoc) { // nothing was sent yet
+    if (name.IsEmpty() && engineStarted && !ApiRenderEngine::getRenderTargetNode()) { // it has no whole scene
         const EngineClaim claim = claimForUser();
         if (!claim) return;
         sendForFile(*this);
         setRenderState(stateIdle);
         setExportStatus(exportUpdated, 0, false);
+        if (!ApiRenderEngine::getRenderTargetNode()) return; // cancelled, or failed
     }
     if (name.IsEmpty() && !saveScene(file)) return;
     const Filename program = pluginPrefs->standalonePath;

@@ -342,8 +342,9 @@ Bool openExporter(const ExportOptions& options) {
 Bool lumoraLive::openIvexExportDialog() {
     if (!claimForUser()) return false;
     const BaseDocument* document = GetActiveDocument();
-    Filename file(document ? document->GetDocumentName().GetFileStringNoSuffix() : String());
-    if (!FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save", file, "ivex")) return false;
+    const String name = document ? document->GetDocumentName().GetFileStringNoSuffix() : String();
+    Filename file;
+    if (!FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save", file, "ivex", {}, name)) return false;
     liveSettings->exportPackageFile = file.GetString();
     if (openExporter({.sendsToCloud = true, .packageFile = file.GetString()})) exportDlg->startExport(-1, -1);
     return true;

@@ -60,8 +60,10 @@ void uploadDoneCallback(Bool ok, const char* text, const char* sceneGuid, const 
 // Into the record too, so that the document keeps it.
 Bool chooseFile(FILESELECTTYPE type, const char* title, const char* suffix, const String& proposed, String& file,
                 String& stored) {
-    Filename path(proposed);
-    if (!FileSelect(type, FILESELECT::SAVE, title, path, suffix)) return false;
+    const Filename former = withoutFormat(Filename(proposed));
+    Filename path;
+    if (!FileSelect(type, FILESELECT::SAVE, title, path, suffix, former.GetDirectory(), former.GetFileString()))
+        return false;
     file = stored = path.GetString();
     liveSettings->writeToDoc(noPart);
     return true;
@@ -80,7 +82,7 @@ Bool ExportJob::chooseIvexFile() {
 
 Bool ExportJob::chooseImageFile() {
     return chooseFile(FILESELECTTYPE::IMAGES, "Select image filename to save", options.isExr() ? "exr" : "png",
-                      withoutFormat(options.imageFile).GetString(), options.imageFile, liveSettings->exportImageFile);
+                      options.imageFile, options.imageFile, liveSettings->exportImageFile);
 }
 
 void ExportJob::takeRange(Int32 from, Int32 to) {

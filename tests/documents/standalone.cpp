@@ -23,11 +23,15 @@ TEST_F(StandaloneTest, ScenesAreSavedAndOpenedThere) {
     const std::string scene = (folder / "room.lms").string(), program = (folder / "lumora").string();
 
     bench::settle();
-    liveController->editInStandalone({}); // before the first send
-    ASSERT_TRUE(Lumora::ApiProjectManager::loadProject((home.path + "/temp.lms").c_str()));
-    Lumora::ApiNodeArray meshes;
-    Lumora::ApiProjectManager::rootNodeGraph()->findNodes(Lumora::NodeType::mesh, meshes, true);
-    EXPECT_EQ(meshes.size(), 1u);
+    for (const char* when : {"before the first send", "after a reset"}) {
+        SCOPED_TRACE(when);
+        liveController->editInStandalone({});
+        ASSERT_TRUE(Lumora::ApiProjectManager::loadProject((home.path + "/temp.lms").c_str()));
+        Lumora::ApiNodeArray meshes;
+        Lumora::ApiProjectManager::rootNodeGraph()->findNodes(Lumora::NodeType::mesh, meshes, true);
+        EXPECT_EQ(meshes.size(), 1u);
+        liveController->StopAndResetRender();
+    }
 
     answerFile(Filename(scene));
     answerYesNo(true);

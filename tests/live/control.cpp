@@ -263,7 +263,7 @@ TEST_F(LiveControlTest, AlphaShowsInPlaceOfThePictureBehindTheScene) {
             const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
             if (!live().copyRenderToBitmap(image.get()) || image->GetBw() != 40) return false;
             image->GetPixel(1, 1, r, g, b);
-            return isGreen ? g > 200 && r < 50 : r == g && g == b;
+            return isGreen ? g > 200 && r < 50 : r < 10 && g < 10 && b < 10;
         });
     };
     EXPECT_TRUE(waitForCorner(true));

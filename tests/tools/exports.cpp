@@ -137,7 +137,7 @@ TEST_F(Exports, AnExportEndsWithItsWindowAndWithTheDocument) {
 
 TEST_F(Exports, TheFirstWindowKeepsWhatIsSet) {
     constexpr Int32 kOpenInStandalone = 1008;
-    liveSettings->setDoc(nullptr, false); // the engine has just started, and no document was looked at
+    ASSERT_FALSE(liveSettings->getDoc()); // the engine has just started, and no document was looked at
     ASSERT_TRUE(liveController->openAnimatedIvexExport({}));
     GeDialog* exporter = bench::findWindow(window);
     ASSERT_TRUE(exporter);

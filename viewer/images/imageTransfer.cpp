@@ -156,7 +156,7 @@ Bool showsTransparency() {
 class Presentation {
 public:
     Presentation(lumoraLive& live, Int32 passId, Int32 width, Int32 height)
-        : showsAlpha(live.showAlphaChannel), isCheckered(passId >= 1000 || showsTransparency()),
+        : showsAlpha(live.showAlphaChannel), isCheckered(!showsAlpha && (passId >= 1000 || showsTransparency())),
           top(live.frameBarsHeight / 2) {
         if (passId != Lumora::renderPass::beauty || showsAlpha) return;
         const auto find = [&](ImageObject& object) -> const ImageObject* {
@@ -272,7 +272,7 @@ Bool lumoraLive::copyRenderToViewport(BaseBitmap* target) {
     const Int32 width = std::min(Int32(image->width), target->GetBw()),
                 height = std::min(Int32(image->height), target->GetBh());
     const PixelReader reader(*image, *layout);
-    const Bool checkered = showsTransparency();
+    const Bool checkered = !showAlphaChannel && showsTransparency();
     std::vector<Rgba> row(std::size_t(width), Rgba{});
     for (Int32 y = 0; y < height; ++y) {
         reader.readRow(y, 0, width, row.data());

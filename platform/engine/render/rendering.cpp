@@ -209,7 +209,7 @@ void Rendering::denoisePasses(Workers& workers) {
             normal = guide(renderPass::normalShading);
         }
         auto clean = std::make_shared<const std::vector<float>>(
-            denoise(film.read(source), albedo, normal, film.width(), film.height(), workers));
+            denoise(pixels(source), albedo, normal, film.width(), film.height(), workers));
         const std::lock_guard lock(mutex);
         std::erase_if(denoised, [&](const auto& known) { return known.first == pass.id; });
         denoised.emplace_back(pass.id, std::move(clean));
@@ -235,7 +235,7 @@ std::vector<float> Rendering::pixels(int index) const {
     case Pass::Kind::output:
         return composeOutput(*pass.node, film.width(), film.height(), [this](int id) { return pixelsOf(id); });
     case Pass::Kind::effects: {
-        std::vector<float> light = film.read(0);
+        std::vector<float> light = pixels(0);
         const std::vector<float> sky = pixelsOf(kSky); // black when the pass shall not have it
         for (std::size_t i = 0; i < light.size(); ++i) light[i] += i % 4 == 3 ? 0 : sky[i];
         std::vector<float> glow = currentImager()->glow(light, film.width(), film.height());
@@ -243,7 +243,8 @@ std::vector<float> Rendering::pixels(int index) const {
     }
     default:
         std::vector<float> read = film.read(index);
-        if (const BakingMap* map = camera.bakingMap(); map && pass.kind == Pass::Kind::beauty) map->cleanEdges(read);
+        const bool isLight = pass.kind == Pass::Kind::beauty && !kernel.infoChannel;
+        if (const BakingMap* map = camera.bakingMap(); map && isLight) map->cleanEdges(read);
         return read;
     }
 }

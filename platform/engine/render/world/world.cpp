@@ -1,6 +1,5 @@
 #include "render/world/world.h"
 
-#include <bit>
 #include <utility>
 
 namespace Lumora::Render {
