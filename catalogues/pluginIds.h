@@ -47,6 +47,7 @@ namespace nodeEntry { enum : Int32 { // entries that materials and shaders of an
 namespace boxLayoutEntry { enum : Int32 {
     boxPosition = 700, boxSize = 701, boxPreviewSize = 702, boxMode = 703, canvasView = 704, boxPreviewShown = 705,
     boxRows = 707, boxControlsShown = 708, boxGroup = 709, boxId = 710, boxWires = 711, boxSavedSize = 712,
+    boxRowCount = 713, canvasSize = 714, // older files lack these two
 }; }
 namespace iconId { enum : Int32 {
     material = 1055061, script = 1055062, medium = 1055063, emission = 1055064, displacement = 1055065, texture = 1055066,
@@ -54,6 +55,7 @@ namespace iconId { enum : Int32 {
 }; }
 // What help buttons ask for when it is no class.
 namespace helpTopic { enum : Int32 {
-    aovOutputs = 1029527, renderPasses = 1029528, planetaryEnvironment = 1029755,
+    aovOutputs = 1029527, renderPasses = 1029528,
+    planetaryEnvironment = pluginId::LumoraDayLightTag + 1, // the tag's help button adds its kind
 }; }
 // clang-format on

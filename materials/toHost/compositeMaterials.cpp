@@ -6,7 +6,6 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderOwner.h"
-#include "core/nodes/shaderTree.h"
 #include "core/numberText.h"
 #include "materials/foreignMaterial.h"
 #include "materials/toHost/matConverter.h"
@@ -161,7 +160,7 @@ void copyValues(const BaseMaterial& source, BaseShader& target) {
     }
 }
 
-// The copied shaders keep their places beside the box of the material.
+// The layer's box looks like that of the material.
 void copyBoxes(const BaseMaterial& material, BaseShader& sub) {
     using namespace boxLayoutEntry;
     const BaseContainer* from = material.GetDataInstance()->GetContainerInstance(nodeEntry::boxLayout);
@@ -171,12 +170,6 @@ void copyBoxes(const BaseMaterial& material, BaseShader& sub) {
     to->SetBool(boxControlsShown, from->GetBool(boxControlsShown));
     to->SetVector(boxSize, from->GetVector(boxSize));
     to->SetInt32(boxMode, from->GetInt32(boxMode));
-    const Vector way = to->GetVector(boxPosition) - from->GetVector(boxPosition);
-    std::vector<BaseList2D*> shaders;
-    collectShaderTree(shaders, &sub, true);
-    for (BaseList2D* shader : shaders)
-        if (BaseContainer* layout = shader->GetDataInstance()->GetContainerInstance(nodeEntry::boxLayout))
-            layout->SetVector(boxPosition, layout->GetVector(boxPosition) + way);
 }
 
 // ---- How much of a mix a layer covers: a number, or a texture

@@ -195,6 +195,7 @@ public:
     // ---- Called by the host
     Bool Init() override;
     Bool GetMinSize(Int32& width, Int32& height) override;
+    void Sized(Int32, Int32) override { toolStrip.fit(); }
     void DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContainer& message) override; // drawing/
     Bool InputEvent(const BaseContainer& message) override;
     Int32 Message(const BaseContainer& message, BaseContainer& result) override; // pointer and bubble help

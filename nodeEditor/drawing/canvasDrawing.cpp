@@ -25,7 +25,6 @@ void NodeGraphArea::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseCo
     if (isFocusChange(message) || GetWidth() <= 0 || GetHeight() <= 0) return;
     OffScreenOn();
     const BLPoint before = std::exchange(view.size, {Float(x2 - x1), Float(y2 - y1)});
-    if (before.x != view.size.x) toolStrip.fit();
     if (before.x > 0 && before.y > 0) { // what was in the middle stays there
         view.offset.x += (view.size.x - before.x) / 2;
         view.offset.y += (view.size.y - before.y) / 2;

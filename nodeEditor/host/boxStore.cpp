@@ -9,9 +9,6 @@ using namespace boxLayoutEntry;
 
 namespace {
 
-// Entries of the layout that older files lack: how many rows were seen, and the size of the canvas.
-constexpr Int32 kRowCount = 713, kCanvasSize = 714;
-
 enum RowBit : Int32 { shownToo = 1, shown = 2, collapsed = 4 }; // older files tell the first two apart
 
 String packRows(const std::vector<BoxPin>& rows) {
@@ -50,12 +47,12 @@ void GuiBox::writeLayout(const CanvasView& view) {
     layout.SetBool(boxPreviewShown, previewShown);
     layout.SetBool(boxControlsShown, showControls);
     layout.SetString(boxRows, packRows(rows));
-    layout.SetInt32(kRowCount, laidOutRows);
+    layout.SetInt32(boxRowCount, laidOutRows);
     const Bool keepsView = canOwnShaders(node), isChanged = !stored || !(layout == *stored);
     if (isChanged) recordChange(node);
     if (keepsView) {
         layout.SetVector(canvasView, Vector(view.offset.x, view.offset.y, view.zoom));
-        layout.SetVector(kCanvasSize, Vector(view.size.x, view.size.y, 0));
+        layout.SetVector(canvasSize, Vector(view.size.x, view.size.y, 0));
     }
     if (isChanged || keepsView) node->GetDataInstance()->SetContainer(nodeEntry::boxLayout, layout);
     noStoredLayout = false;
@@ -80,9 +77,9 @@ Bool GuiBox::readLayout() {
     if (const Int32 storedId = layout->GetInt32(boxLayoutEntry::boxId)) boxId = storedId;
     showControls = layout->GetBool(boxControlsShown, showControls);
     previewShown = layout->GetBool(boxPreviewShown, previewShown);
-    isOldLayout = !layout->Has(kRowCount);
+    isOldLayout = !layout->Has(boxRowCount);
     if (!isOldLayout) { // the stored height fits the rows that were seen then
-        laidOutRows = layout->GetInt32(kRowCount);
+        laidOutRows = layout->GetInt32(boxRowCount);
         updateLayout(Height::followRows);
     } else {
         const Bool hasOtherRows = layout->Has(boxRows) && layout->GetString(boxRows).GetLength() != std::ssize(rows);
@@ -97,6 +94,6 @@ Bool GuiBox::readView(CanvasView& view) const {
     const Vector stored = layout->GetVector(canvasView, Vector(250, 200, 1));
     view.offset = {stored.x, stored.y};
     view.zoom = stored.z > 0 ? stored.z : 1;
-    if (const Vector size = layout->GetVector(kCanvasSize); size.x > 0) view.size = {size.x, size.y};
+    if (const Vector size = layout->GetVector(canvasSize); size.x > 0) view.size = {size.x, size.y};
     return true;
 }
