@@ -4,6 +4,7 @@
 #include "materials/osl/osl.h"
 #include "platform/host/rendering/pictureviewer.h"
 #include "tests/live/liveScene.h"
+#include "tests/support/renderData.h"
 #include "tools/exportDialog.h"
 
 #include <random>
@@ -61,10 +62,7 @@ public:
         EventAdd();
     }
     void renderFrame() {
-        RenderData* data = RenderData::Alloc();
-        document->InsertRenderData(data);
-        document->SetActiveRenderData(data);
-        data->InsertVideoPost(BaseVideoPost::Alloc(pluginId::VPrenderer));
+        addRenderer(document);
         addObjects();
         EXPECT_TRUE(startPictureViewerRender(document));
     }

@@ -12,6 +12,7 @@
 #include "platform/engine/testing.h"
 #include "settings/settings.h"
 #include "tests/support/host.h"
+#include "tests/support/renderData.h"
 #include "viewer/region.h"
 #include "viewer/renderDialog.h"
 
@@ -96,12 +97,7 @@ TEST_F(LiveControlTest, TheCommandStartsTheEngineToo) {
 }
 
 TEST_F(LiveControlTest, TheFirstViewerIsAsWideAsThePictureOfTheDocument) {
-    RenderData* data = RenderData::Alloc();
-    document->InsertRenderData(data);
-    document->SetActiveRenderData(data);
-    BaseContainer& settings = *data->GetDataInstance();
-    settings.SetFloat(renderDataParam::width, 700);
-    settings.SetFloat(renderDataParam::height, 350);
+    addRenderData(document, 700, 350);
     CallCommand(commandId::startRender);
     bench::settle();
     ASSERT_TRUE(renderDlg && renderDlg->IsOpen());
@@ -221,11 +217,7 @@ TEST_F(LiveControlTest, SettingsFollowTheDocument) {
 
 TEST_F(LiveControlTest, CopiedAndResetSettingsLeaveThePassesAsTheyAre) {
     constexpr Int32 kPassesOn = 3280, kSamples = 3003;
-    RenderData* data = RenderData::Alloc();
-    document->InsertRenderData(data);
-    document->SetActiveRenderData(data);
-    BaseVideoPost* videoPost = BaseVideoPost::Alloc(pluginId::VPrenderer);
-    data->InsertVideoPost(videoPost);
+    BaseVideoPost* videoPost = addRenderer(document);
     start();
     send(privateMessage::copySettings);
     videoPost->SetParameter(kPassesOn, true);

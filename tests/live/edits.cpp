@@ -19,6 +19,7 @@
 #include "tests/live/engineDescription.h"
 #include "tests/live/liveScene.h"
 #include "tests/support/film.h"
+#include "tests/support/renderData.h"
 #include "viewer/renderDialog.h"
 #include "viewer/viewerCommand.h"
 
@@ -539,11 +540,7 @@ TEST_F(EditsTest, AnotherDocumentIsLookedAtWithoutHarm) {
 }
 
 TEST_F(EditsTest, TheHostsRenderSettingsChangeOnlyPasses) {
-    RenderData* data = RenderData::Alloc();
-    document->InsertRenderData(data);
-    document->SetActiveRenderData(data);
-    BaseVideoPost* videoPost = BaseVideoPost::Alloc(pluginId::VPrenderer);
-    data->InsertVideoPost(videoPost);
+    BaseVideoPost* videoPost = addRenderer(document);
     startInViewer();
     liveSettings->setByCode({}, fourCC("LCKR"), false, 1);
     liveSettings->setByName("Ci", "exposure", true, 3);
@@ -558,11 +555,7 @@ TEST_F(EditsTest, TheHostsRenderSettingsChangeOnlyPasses) {
 }
 
 TEST_F(EditsTest, NothingIsReadThatWasDeleted) {
-    RenderData* data = RenderData::Alloc();
-    document->InsertRenderData(data);
-    document->SetActiveRenderData(data);
-    BaseVideoPost* videoPost = BaseVideoPost::Alloc(pluginId::VPrenderer);
-    data->InsertVideoPost(videoPost);
+    BaseVideoPost* videoPost = addRenderer(document);
     BaseShader* aov = BaseShader::Alloc(pluginId::RenderPassAOV);
     videoPost->InsertShader(aov);
     videoPost->SetParameter(videoPostParam::aovCount, 1);

@@ -11,6 +11,7 @@
 #include "res/description/VPrenderer.h"
 #include "settings/settings.h"
 #include "tests/support/host.h"
+#include "tests/support/renderData.h"
 
 #include <filesystem>
 
@@ -23,11 +24,7 @@ protected:
     void SetUp() override {
         ModuleTest::SetUp();
         document = BaseDocument::Alloc();
-        RenderData* data = RenderData::Alloc();
-        document->InsertRenderData(data);
-        document->SetActiveRenderData(data);
-        videoPost = BaseVideoPost::Alloc(pluginId::VPrenderer);
-        data->InsertVideoPost(videoPost);
+        videoPost = addRenderer(document);
         InsertDocument(document);
         SetActiveDocument(document);
     }
@@ -264,9 +261,7 @@ TEST_F(AovTest, TheLastListsAreKeptInAFile) {
 
 TEST_F(AovTest, ManagerSaysWhyItCannotAdd) {
     constexpr Int32 kPresets = 13107, kLoad = 13108;
-    RenderData* plain = RenderData::Alloc(); // with the host's own renderer
-    document->InsertRenderData(plain);
-    document->SetActiveRenderData(plain);
+    addRenderData(document); // with the host's own renderer
     openWindow(aovManagerWindow);
     bench::settle();
     GeDialog* manager = bench::findWindow(aovManagerWindow);

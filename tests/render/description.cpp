@@ -2,6 +2,7 @@
 #include "catalogues/pluginIds.h"
 #include "res/description/VPrenderer.h"
 #include "tests/support/host.h"
+#include "tests/support/renderData.h"
 
 #include <set>
 
@@ -70,9 +71,7 @@ TEST_F(VideoPostViewTest, ShowsWhatFitsTheOptions) {
 
 TEST_F(VideoPostViewTest, TheHostsMultiPassFollowsTheSwitch) {
     BaseDocument* document = BaseDocument::Alloc();
-    RenderData* data = RenderData::Alloc();
-    document->InsertRenderData(data);
-    document->SetActiveRenderData(data);
+    RenderData* data = addRenderData(document);
     BaseVideoPost* videoPost = BaseVideoPost::Alloc(pluginId::VPrenderer);
     data->InsertVideoPost(videoPost);
     data->InsertMultipass(MultipassObject::Alloc()); // the user's own

@@ -3,6 +3,7 @@
 #include "platform/engine/testing.h"
 #include "res/description/VPrenderer.h"
 #include "tests/support/pictureViewer.h"
+#include "tests/support/renderData.h"
 
 #include <array>
 #include <cmath>
@@ -141,19 +142,7 @@ TEST_F(FinalPictureTest, AcesAndDeepImagesLieBesideIt) {
 // Also in the first render after a start, before any window has asked for the looks.
 TEST_F(FinalPictureTest, HasTheChosenLook) {
     constexpr Int32 kDark = 2;
-    const std::string config = home.path + "/config.ocio";
-    std::ofstream(config) << R"(ocio_profile_version: 2
-roles: {default: raw, scene_linear: linear}
-displays:
-  Screen:
-    - !<View> {name: Film, colorspace: raw}
-looks:
-  - !<Look> {name: dark, process_space: linear, transform: !<CDLTransform> {slope: [0.25, 0.25, 0.25]}}
-colorspaces:
-  - !<ColorSpace> {name: linear}
-  - !<ColorSpace> {name: raw, isdata: true}
-)";
-    setenv("OCIO", config.c_str(), true);
+    setenv("OCIO", writeOcioConfig(home.path).c_str(), true);
     options().SetInt32(colorChoice, colorOcio);
     options().SetString(ocioSpace, "linear");
     options().SetInt32(videoPostParam::ocioLook, kDark);

@@ -2,6 +2,7 @@
 #include "catalogues/pluginIds.h"
 #include "settings/settings.h"
 #include "tests/support/host.h"
+#include "tests/support/renderData.h"
 
 #include <cmath>
 #include <limits>
@@ -137,11 +138,7 @@ TEST_F(DocumentSettings, PassesStandInTheVideoPostAlone) {
     EXPECT_FALSE(settings.pass.enabled);
     EXPECT_EQ(settings.pass.infoPassMaxSamples, 128);
 
-    RenderData* data = RenderData::Alloc();
-    document->InsertRenderData(data);
-    document->SetActiveRenderData(data);
-    BaseVideoPost* videoPost = BaseVideoPost::Alloc(pluginId::VPrenderer);
-    data->InsertVideoPost(videoPost);
+    BaseVideoPost* videoPost = addRenderer(document);
     BaseContainer& options = *videoPost->GetDataInstance();
     for (const Entry& entry : passEntries) {
         if (entry.fresh == none) continue;

@@ -7,6 +7,7 @@
 #include "settings/settings.h"
 #include "tests/live/liveScene.h"
 #include "tests/support/engine.h"
+#include "tests/support/renderData.h"
 
 #include <ctime>
 #include <filesystem>
@@ -289,23 +290,11 @@ TEST_F(SettingsWindow, SwitchesOfShaderBakingChangeThePictureAtOnce) {
 }
 
 TEST_F(SettingsWindow, ViewsAndLooksComeFromTheConfiguration) {
-    const std::string file = home.path + "/config.ocio";
-    std::ofstream(file) << R"(ocio_profile_version: 2
-roles: {default: raw, scene_linear: linear}
-displays:
-  Screen:
-    - !<View> {name: Film, colorspace: raw}
-looks:
-  - !<Look> {name: warm, process_space: linear}
-colorspaces:
-  - !<ColorSpace> {name: linear, family: Input}
-  - !<ColorSpace> {name: raw, isdata: true}
-)";
     open();
     show(mainTabs, 13022);
     show(optionTabs, 13119);
     ASSERT_TRUE(bench::press(*window, 13170));
-    answerFile(file);
+    answerFile(writeOcioConfig(home.path));
     ASSERT_TRUE(bench::press(*window, 13174));
     EXPECT_TRUE(bench::look(*window, 13179).shown); // the intermediate colour space
     show(mainTabs, 13033);
@@ -314,7 +303,7 @@ colorspaces:
     ASSERT_TRUE(bench::choose(*window, 13297, 1));
     ASSERT_TRUE(bench::choose(*window, 13298, 2));
     EXPECT_EQ(liveSettings->ocioViewName, "Screen: Film");
-    EXPECT_EQ(liveSettings->ocioLookName, "warm");
+    EXPECT_EQ(liveSettings->ocioLookName, "dark");
     liveSettings->readPrmsFrScn(false); // as the document has it
     liveSettings->fillDialog(settingsDlg.get());
     EXPECT_EQ(shown(13297).GetInt32(), 1);

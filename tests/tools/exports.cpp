@@ -6,6 +6,7 @@
 #include "core/nodes/parameter.h"
 #include "settings/settings.h"
 #include "tests/scene/sentScene.h"
+#include "tests/support/renderData.h"
 #include "tools/exportDialog.h"
 
 using Lumora::NodeType;
@@ -55,10 +56,7 @@ TEST_F(Exports, APackageHoldsEachFrame) {
 }
 
 TEST_F(Exports, APictureOfEachFrameIsSaved) {
-    RenderData* data = RenderData::Alloc();
-    document->InsertRenderData(data);
-    document->SetActiveRenderData(data);
-    for (const Int32 id : {renderDataParam::width, renderDataParam::height}) data->GetDataInstance()->SetFloat(id, 32);
+    RenderData* data = addRenderData(document, 32, 32);
     data->GetDataInstance()->SetTime(renderDataParam::from, BaseTime(2, fps()));
     data->GetDataInstance()->SetTime(renderDataParam::to, BaseTime(4, fps()));
     data->GetDataInstance()->SetInt32(renderDataParam::frameRate, fps());

@@ -6,6 +6,7 @@
 #include "lumora.h"
 #include "settings/settings.h"
 #include "tests/support/host.h"
+#include "tests/support/renderData.h"
 #include "viewer/renderDialog.h"
 #include "viewer/viewerCommand.h"
 
@@ -24,12 +25,7 @@ protected:
         bench::settle();
         ASSERT_TRUE(renderDlg && renderDlg->IsOpen());
         // A small image: the resolution comes from the document.
-        RenderData* data = RenderData::Alloc();
-        document->InsertRenderData(data);
-        document->SetActiveRenderData(data);
-        BaseContainer& settings = *data->GetDataInstance();
-        settings.SetFloat(renderDataParam::width, 80);
-        settings.SetFloat(renderDataParam::height, 60);
+        addRenderData(document, 80, 60);
         liveSettings->setByCode({}, fourCC("LCKR"), false, 1);
     }
     void sendScene() {
