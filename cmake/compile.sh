@@ -3,7 +3,11 @@
 # cache reads for every unit in place of the header itself: that has 100 MB, and other bytes each time it is made.
 header=
 for argument; do
-    case $argument in *.gch) header=$argument ;; esac
+    case $argument in
+    *.gch) header=$argument ;;
+    -emit-pch) emits=1 ;;
+    *.pch) [ -z "$emits" ] || header=$argument ;; # other units name it too
+    esac
 done
 if [ -n "$header" ]; then
     rm -f "$header" # an old one would count as a source of the new one

@@ -2,6 +2,7 @@
 // material comes in from outside, and the render target goes out.
 #include "lumora.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 
@@ -18,8 +19,11 @@ ApiNode* makeMesh(ApiNodeGraph* graph, const char* name, const std::vector<Float
     mesh->set(Attribute::normals, normals, false);
     mesh->set(Attribute::uvws, uvws, false);
     mesh->set(Attribute::verticesPerPolygon, std::vector<std::int32_t>(corners.size() / 4, 4), false);
-    for (const Attribute indices : {Attribute::pointIndices, Attribute::normalIndices, Attribute::uvwIndices})
-        mesh->set(indices, corners, false);
+    std::vector<std::int32_t> reversed = corners; // texture and normal corners run against the points
+    for (std::size_t i = 0; i < reversed.size(); i += 4) std::reverse(reversed.begin() + i, reversed.begin() + i + 4);
+    mesh->set(Attribute::pointIndices, corners, false);
+    for (const Attribute indices : {Attribute::normalIndices, Attribute::uvwIndices})
+        mesh->set(indices, reversed, false);
     mesh->set(Attribute::materialNames, std::vector<std::string>{"material"}, true);
     mesh->connectToIx(0, material);
     return mesh;

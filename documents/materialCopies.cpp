@@ -61,7 +61,8 @@ std::vector<LinkedObject> markLinkedObjects(BaseMaterial* material) {
         BaseContainer& values = *nodes[i]->GetDataInstance();
         for (Int32 k = 0; k < values.GetCount(); ++k)
             if (const BaseLink* link = values.GetIndexData(k)->GetBaseLink())
-                if (BaseList2D* target = link->ForceGetLink(); target && target->IsInstanceOf(baseType::object))
+                if (BaseList2D* target = link->ForceGetLink();
+                    target && (target->IsInstanceOf(baseType::object) || target->IsInstanceOf(baseType::tag)))
                     links.push_back({i, values.GetIndexId(k), markSource(target)});
     }
     return links;
@@ -77,7 +78,10 @@ void addWithNeeded(std::vector<BaseMaterial*>& list, BaseMaterial* material) {
 void addMaterialsOf(std::vector<BaseMaterial*>& list, BaseObject* object) {
     if (getMark(object, nodeEntry::sourceStamp)) markSource(object); // a duplicate still has that of another one
     collectNeededMaterials(object, list);
-    for (BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext()) collectNeededMaterials(tag, list);
+    for (BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext()) {
+        if (getMark(tag, nodeEntry::sourceStamp)) markSource(tag);
+        collectNeededMaterials(tag, list);
+    }
     for (BaseObject* child = object->GetDown(); child; child = child->GetNext()) addMaterialsOf(list, child);
 }
 
@@ -88,10 +92,12 @@ BaseMaterial* findPasted(const AtomArray& pasted, const void* mark) {
     return nullptr;
 }
 
-using Pasted = std::unordered_map<const void*, BaseObject*>; // by their marks
+using Pasted = std::unordered_map<const void*, BaseList2D*>; // by their marks
 
 void addMarked(Pasted& list, BaseObject* object) {
     if (const void* mark = getMark(object, nodeEntry::sourceStamp)) list.emplace(mark, object);
+    for (BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext())
+        if (const void* mark = getMark(tag, nodeEntry::sourceStamp)) list.emplace(mark, tag);
     for (BaseObject* child = object->GetDown(); child; child = child->GetNext()) addMarked(list, child);
 }
 

@@ -38,6 +38,7 @@ void lumoraLive::setResolution(Int32 newWidth, Int32 newHeight) {
     setFilmSize(renderTarget, width, height);
     if (materialPreviewMode) setFilmSize(getPreviewRenderTarget(), width, height);
     if (renderDlg) applyRegions(renderDlg->GetPixelRatio());
+    requestApiUpdate("setResolution");
 }
 
 static void readFinalSize(const lumoraLive& live, BaseDocument* document, Int32& width, Int32& height) {

@@ -13,6 +13,7 @@
 #include "core/objects/document.h"
 #include "materials/foreignMaterial.h"
 #include "materials/materialMaintenance.h"
+#include "materials/toEngine/hostMaterial.h"
 
 #include <algorithm>
 #include <cmath>
@@ -65,6 +66,7 @@ NodeType getReflectanceType(const BaseMaterial* material) {
         const auto layer = material->GetReflectionLayerIndex(i);
         if (!layer || !(layer->flags & layerActive)) continue;
         const Int32 data = layer->GetDataID();
+        if (isDiffuseLayer(getPrmInt(material, data + reflectionLayer::type, 0))) return kDiffuse;
         if (getPrmLink(material, data + opacityLink) || getPrmFloat(material, data + opacityBrightness, 1) != 1 ||
             getPrmVector(material, data + opacityColor, Vector(1)) != Vector(1) ||
             (getPrmInt(material, data + fresnelMode, 0) == fresnelByIndex &&

@@ -190,6 +190,7 @@ private:
         record.init(source, node, type, false);
         record.graph = own;
         matMngr->convertMat(source, record);
+        if (!top && node->hasPin(Pin::displacement)) relief = node->connectedNode(Pin::displacement);
         if (!masked && tag == onMesh) return node;
         std::vector<const ApiNode*> tiled;
         for (const NodeCacheEntry& entry : record.nodes) {
@@ -211,6 +212,7 @@ private:
         node->connectTo(Pin::amount, amount);
         node->connectTo(Pin::material, first);
         node->connectTo(Pin::secondMaterial, second);
+        if (relief) node->connectTo(Pin::displacement, relief);
         return node;
     }
 
@@ -219,8 +221,9 @@ private:
         ApiNode* const base = node.type() == NodeType::layeredMaterial ? node.connectedNode(Pin::material) : &node;
         if (!base || !base->hasPin(Pin::opacity)) return show(node);
         ApiNode* const opacity = base->connectedNode(Pin::opacity);
-        if (opacity && opacity->hasPin(Pin::repetitionMode) && !getPrmBool(tag, textureTagParam::seamless, true))
-            setPin(*opacity, Pin::repetitionMode, 1); // nothing beyond the picture
+        if (opacity && !getPrmBool(tag, textureTagParam::seamless, true))
+            for (const Pin border : {Pin::borderU, Pin::borderV}) // nothing beyond the picture
+                if (opacity->hasPin(border)) setPin(*opacity, border, 1);
         ApiNode* const mask = makeOutput(own, opacity, base->getPinFloat(Pin::opacity));
         base->connectTo(Pin::opacity, nullptr);
         return mix(mask, show(node), top);
@@ -255,6 +258,7 @@ private:
     const TextureTag* tag = nullptr;
     Bool masked = false;
     ApiNode* top = nullptr;
+    ApiNode* relief = nullptr; // of the lowest material, which moves the surface for all
     std::vector<const BaseMaterial*> path;
 };
 

@@ -184,6 +184,8 @@ Bool LumoraVpRenderer::processPasses(const BaseContainer& options, VideoPostStru
     }
     Bool saved = true;
     if (files.isOn && files.isByEngine()) saved = saveByEngine(files, call);
+    // Masks render anew, so whatever still asks the engine comes before them.
+    const Bool mattesSaved = !files.isOn || files.isByEngine() || saveMattes(files, passes, *settings, call);
     if (options.GetBool(videoPostParam::passesOn) && !files.isByEngine()) renderMasks(options, call, passes);
     if (isOver(call)) return true;
     if (files.isOn && !files.isByEngine()) {
@@ -193,7 +195,6 @@ Bool LumoraVpRenderer::processPasses(const BaseContainer& options, VideoPostStru
             layer->SetParameter(layerParam::layerSaved, options.GetBool(videoPostParam::denoisedBeautyPass));
         if (!files.holdsFloats()) passes.fitRanges(settings->getRenderTarget());
         const MultipassBitmap* bitmap = passes.getBitmap(); // none without passes
-        const Bool mattesSaved = saveMattes(files, passes, *settings, call);
         saved = !bitmap ? stored : files.multiLayer ? saveMultiLayer(files, *bitmap) : saveLayers(files, *bitmap, call);
         saved &= mattesSaved;
     }

@@ -87,6 +87,7 @@ void Settings::applyRenderAovs() {
     RenderData* renderData = doc ? doc->GetActiveRenderData() : nullptr;
     ApiNode* target = getRenderTarget();
     if (!renderData || !target) return;
+    matMngr->setDocument(doc); // which says how colours are meant
     for (BaseVideoPost* post = renderData->GetFirstVideoPost(); post; post = post->GetNext()) {
         if (post->GetType() != pluginId::VPrenderer) continue;
         const Int32 count =
@@ -218,7 +219,7 @@ Bool Settings::applyPassInput(ApiNode& node, Int32 input, RenderPassEntry& entry
                             convertLumoraNodes(*matMngr, nullptr, Pin::none, entry.shader, &entry.converter));
     if (!entry.forced && !isNoise(entry)) return connectIfNew(node, input, nullptr);
     ApiNode* present = node.connectedNodeIx(input);
-    const Bool isNew = !present || present->type() != entry.aovNodeType;
+    const Bool isNew = !present || present->graphOwned() || present->type() != entry.aovNodeType;
     if (isNew) present = node.createInternalIx(input, entry.aovNodeType);
     return (present && present->hasPin(Pin::subIndex) && setPin(*present, Pin::subIndex, entry.subIndex)) || isNew;
 }

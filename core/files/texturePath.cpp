@@ -77,8 +77,11 @@ String resolveTexturePath(const BaseDocument* document, const Filename& name, co
     if (isInLibrary(folder, "asset")) return copyBesideScene(scene, file, "assetdb");
     if (!folder.IsEmpty()) {
         const Filename below = getDocumentFolder(scene) + file;
-        const Bool isBelowScene = !folder.StartsWith("/") && !GeFExist(file) && GeFExist(below);
-        return isBelowScene ? below.GetString() : file.GetString();
+        if (GeFExist(file)) return file.GetString();
+        if (!folder.StartsWith("/") && GeFExist(below)) return below.GetString();
+        // Chosen on another machine: the scene may have brought it along.
+        const String moved = search ? resolveTexturePath(document, file.GetFileString(), {}, true) : String();
+        return moved.IsEmpty() ? file.GetString() : moved;
     }
 
     Filename found;
@@ -96,7 +99,7 @@ String getImageTexturePath(const BaseDocument* document, BaseList2D* imageTextur
     const String kept = getPrmString(imageTexture, nodes::imageTexture::cachedPath);
 
     // The host's search runs after the name has changed, and until it finds something: the file may arrive later.
-    const Bool search = file != resolvedFor || kept.IsEmpty();
+    const Bool search = file != resolvedFor || !GeFExist(kept);
     String path;
     if (!kept.IsEmpty()) {
         const Filename folder = GeFExist(kept) ? Filename(kept).GetDirectory() : Filename();

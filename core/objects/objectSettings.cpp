@@ -40,14 +40,21 @@ public:
             record.materialDirty += part->GetDirty(dirty::dirtyAll);
 
         const String selection = getPrmString(tag, textureTagParam::selection);
-        if (hasMainTag && hasOpacityTexture(material)) return addLayer(selection, tag);
+        const Bool isSeeThrough = hasOpacityTexture(material);
+        if (isSeeThrough && (hasMainTag || std::ranges::count(covered, selection))) return addLayer(selection, tag);
         if (selection.IsEmpty()) {
+            if (!isSeeThrough || covered.empty()) record.selections.clear();
+            for (TextureSelection& each : record.selections) addOnTop(each, tag);
             hasMainTag = true;
             record.textureTag = tag;
             record.material = material;
-            record.selections.clear();
         }
+        covered.push_back(selection);
         cover(selection, tag, projection != textureProjection::uvw);
+        if (selection.IsEmpty()) { // those with a name count before it
+            const auto whole = std::ranges::find(record.selections, selection, &TextureSelection::name);
+            std::rotate(record.selections.begin(), whole, whole + 1);
+        }
     }
 
 private:
@@ -89,7 +96,8 @@ private:
     }
 
     ObjectSettings& record;
-    Bool hasMainTag = false; // of this object, and not of one above
+    Bool hasMainTag = false;     // of this object, and not of one above
+    std::vector<String> covered; // selections, by this object's tags
 };
 
 // ---- The object tag

@@ -2,6 +2,7 @@
 #include "materials/toEngine/hostMaterial.h"
 
 #include "core/bakeSettings.h"
+#include "core/flags.h"
 #include "core/nodes/parameter.h"
 #include "core/pluginPrefs.h"
 #include "materials/toEngine/colorNodes.h"
@@ -15,8 +16,6 @@ using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 using namespace standardParam;
 
 namespace {
-
-constexpr Float kHostToEngine = 0.01; // lengths
 
 class StandardMaterial : MaterialConversion {
 public:
@@ -112,7 +111,7 @@ private:
         setPin(*medium, Pin::stepLength, kStep);
         if (ApiNode* density = medium->connectedNode(Pin::scale)) setAttribute(*density, Attribute::value, length);
         MatManager::setColorPin(medium, Pin::radius,
-                                depth * (getPrmFloat(&shader, subsurfaceShaderParam::scale, 1) * kHostToEngine));
+                                depth * (getPrmFloat(&shader, subsurfaceShaderParam::scale, 1) * sceneScale));
         MatManager::setColorPin(medium, Pin::albedo, length > 0 ? tint * depth / length : Vector());
         connect(Pin::medium, medium);
         MatManager::setColorPin(&node, Pin::transmission, Vector(1));
@@ -141,7 +140,7 @@ private:
 
         connect(Pin::transmission, clear);
         setPin(node, Pin::indexOfRefraction, index);
-        const Float distance = read(absorptionDistance, 1) * kHostToEngine;
+        const Float distance = read(absorptionDistance, 1) * sceneScale;
         if (getPrmVector(&material, absorptionColor, Vector(1)) != Vector(1)) {
             if (ApiNode* medium = make(absorptionColor, NodeType::absorptionMedium)) {
                 MatManager::setColorPin(medium, Pin::absorption, readColor(absorptionColor, Vector(1), 1));
@@ -175,8 +174,7 @@ private:
             connectNode(*displacement, Pin::texture, height);
         record.running.displaces = false;
         record.hostShaderWay = getHostShaderWay(); // the size of baked images is the level of detail
-        setPin(*displacement, Pin::amount,
-               read(displacementStrength, 1) * read(displacementHeight, 0.1) * kHostToEngine);
+        setPin(*displacement, Pin::amount, read(displacementStrength, 1) * read(displacementHeight, 0.1) * sceneScale);
         const Int32 edge = shdTextSize;
         setPin(*displacement, Pin::levelOfDetail, edge >= 2 ? Int32(std::bit_width(UInt32(edge))) - 1 : 0);
         const Int32 type = getPrmInt(&material, displacementType, 0);
@@ -202,7 +200,7 @@ private:
                 layer && layer->flags & reflectionLayer::layerActive)
                 layers.push_back(layer->GetDataID());
         if (layers.size() == 1 && !is(NodeType::diffuseMaterial)) {
-            if (material.GetReflectionLayerCount() == 1) convertOnlyLayer(layers[0]);
+            convertOnlyLayer(layers[0]);
             return;
         }
         ApiNode* group = make(groupSlot, NodeType::layerGroup);

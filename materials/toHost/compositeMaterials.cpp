@@ -149,12 +149,14 @@ void copyValues(const BaseMaterial& source, BaseShader& target) {
         if (!isValue(row)) continue;
         const GeData* value = source.GetDataInstance()->GetDataPointer(row.value);
         if (!value) continue;
-        const Bool isOff = row.off == nodes::Off::zero && !getPrmBool(&source, row.toggle, true);
+        const Bool hasOffValue = row.off == nodes::Off::zero || row.off == nodes::Off::one;
+        const Bool isOff = hasOffValue && !getPrmBool(&source, row.toggle, true);
         const auto place = std::ranges::find_if(rows, [&](const Row& other) {
             return isValue(other) && other.pin == row.pin && other.conversion == row.conversion;
         });
         if (place != rows.end())
-            target.GetDataInstance()->SetData(place->value, isOff ? GeData(0.0) : *value);
+            target.GetDataInstance()->SetData(place->value,
+                                              isOff ? GeData(row.off == nodes::Off::one ? 1.0 : 0.0) : *value);
         else if (row.when.sent.has(kind) && value->GetBool() != fallback(row).toBool())
             warn(&source, "A layer of a composite material has no \"" + String(row.label) + "\".");
     }

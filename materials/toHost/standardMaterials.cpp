@@ -160,8 +160,9 @@ private:
                 layer && layer->flags & reflectionLayer::layerActive)
                 layers.push_back(*layer);
         const Int32 last = layers.empty() ? -1 : layers.back().GetDataID();
-        data.SetFloat(to::roughness, last < 0 ? 0 : Float32(read(last + reflectionLayer::roughness, 0)));
-        if (layers.size() > 1 || (type == NodeType::diffuseMaterial && !layers.empty()))
+        const Bool isLayered = layers.size() > 1 || (type == NodeType::diffuseMaterial && !layers.empty());
+        if (last >= 0 && !isLayered) data.SetFloat(to::roughness, read(last + reflectionLayer::roughness, 0));
+        if (isLayered)
             convertLayers(layers);
         else if (type == NodeType::specularMaterial)
             convertShine(last, to::reflectionLink, to::reflectionColor, to::reflection, to::reflectionMix);

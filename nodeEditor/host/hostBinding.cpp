@@ -135,9 +135,11 @@ void NodeGraphArea::buildGraph() {
     for (const auto& box : boxes)
         if (const BaseList2D* node = box->getObject()) known.emplace(node, box.get());
     noteOtherMaterials();
-    for (BaseList2D* root : getRoots()) {
+    for (std::size_t done = 0; done < getRoots().size(); ++done) { // a mix leads to further materials
+        BaseList2D* root = getRoots()[done];
         addTree(root, known, added);
         collectShaderTree(owned, root, true);
+        noteOtherMaterials();
     }
     collectShaderTree(owned, tempMaterial.get(), true);
     for (BaseList2D* shader : owned) addTree(shader, known, added);
@@ -273,7 +275,9 @@ Bool NodeGraphArea::syncBoxesWithHost() {
         readNode(*box);
         if (gestureMode == noGesture) {
             if (animManagerRef) animManagerRef->removeOwner(box.get());
+            const Int32 ownId = box->boxId;
             box->readLayout(); // undo may have moved it
+            box->boxId = ownId;
             if (box->w == box->startWidth && box->measureNames(getFontFace()) > needed) widenForNames(*box);
         }
         fed.push_back(box.get());

@@ -1,6 +1,7 @@
 // The menu of a right click: nodes to add on the empty canvas, and what can be done to a box and the selected ones.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
+#include "core/engine/apiUpdate.h"
 #include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
@@ -45,6 +46,7 @@ void setMaterialKind(const Target& target, Int32 kind) {
 
 void setPreviewMode(const Target& target, Int32 on) {
     liveController->setMaterialPreviewMode(on != 0, on ? target.box->getMaterial() : nullptr);
+    requestApiUpdate("PreviewMode");
 }
 
 void setSolo(const Target& target, Int32 on) {

@@ -7,6 +7,7 @@
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
+#include "core/objects/document.h"
 #include "core/registrations.h"
 #include "materials/osl/glsl.h"
 #include "materials/osl/osl.h"
@@ -50,7 +51,7 @@ constexpr char kSphere[] = "#include <lumora-oslintrin.h> \n    shader Geodex(\n
 const Vector kHighlight(1, 1, 0.3);
 
 Vector tenMetres() {
-    return Vector(sceneScale != 0 ? 10 / sceneScale : 0);
+    return Vector(10 / getDocUnitScale(GetActiveDocument()));
 }
 
 void drawWireBox(BaseDraw& view, const Vector& size, const Vector& color) {

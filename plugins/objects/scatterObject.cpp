@@ -274,7 +274,10 @@ Bool ScatterObject::generateSamples(BaseObject& object, BaseThread* thread) {
     Inputs inputs = readInputs(object, ground, mesh);
     if (inputs == made && !std::exchange(fileWanted, false)) return !clones.empty();
 
-    if (ground && !mesh) warn(&object, "Nothing can be scattered over \"" + ground->GetName() + "\": it is no mesh");
+    const Bool isCloud =
+        ground && (ground->GetType() == objectType::matrixObject || findParticleGroup(ground) != ground);
+    if (ground && !mesh && !isCloud)
+        warn(&object, "Nothing can be scattered over \"" + ground->GetName() + "\": it is no mesh");
     try {
         ScatterWork work(object, thread);
         makeClones(object, ground, mesh, work);

@@ -9,7 +9,6 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <numeric>
 #include <random>
 
 namespace param = scatterParam;
@@ -108,9 +107,8 @@ void ScatterSurface::measureFaces() {
         face.firstArea = Cross(b - a, c - b).GetLength() / 2;
         face.area = face.firstArea + (isQuad ? Cross(d - c, a - d).GetLength() / 2 : 0);
         total += face.area;
+        face.areaSoFar = total;
     }
-    const Float wanted = wantedCount;
-    for (Face& face : faces) face.expected = total > 0 ? face.area * wanted / total : 0;
 
     normals.assign(std::size_t(mesh.GetPointCount()), Vector());
     if (!neighbor.Init(mesh.GetPointCount(), mesh.GetPolygons(), mesh.GetPolygonCount())) return;
@@ -290,17 +288,10 @@ std::optional<ScatterSurface::Candidate> ScatterSurface::placeOnPolygon(Int32 in
     return candidate;
 }
 
-// From one number below `count` to the next, so that all come in turn and the first few lie far apart.
-static std::size_t findStride(std::size_t count) {
-    auto stride = std::size_t(Float(count) / std::numbers::phi);
-    while (std::gcd(stride, count) != 1) ++stride;
-    return stride;
-}
-
-// A polygon at random, until there are as many clones as polygons; then all in turn. The last round, which ends early,
-// spreads over the whole surface.
+// Large polygons get more of them.
 void ScatterSurface::fillPolygons(ScatteredClones& clones) {
-    if (faces.empty()) return;
+    const Float area = faces.empty() ? 0 : faces.back().areaSoFar;
+    if (!(area > 0)) return;
     constexpr Int64 kTries = 5; // for each clone
     const Int32 seed = Int32(getPrmFloat(&scatter, param::seed, 0));
     const Bool byHost = getPrmInt(&scatter, param::randomSource, 1) == 0;
@@ -308,19 +299,16 @@ void ScatterSurface::fillPolygons(ScatteredClones& clones) {
     constexpr std::size_t kTogether = 1 << 16;
     std::vector<Candidate> accepted; // that are no clones yet
     Int64 wanted = wantedCount, count = 0;
-    const std::size_t stride = findStride(faces.size());
     if (wanted > 0) clones.reserve(wantedCount);
     for (Int64 tries = 0; count < wanted && tries < kTries * wanted; ++tries) {
         work.goOn(Float64(count), Float64(wanted));
         const auto [first, second] = numbers.pair();
-        const std::size_t place = count < std::ssize(faces) ? std::size_t(Float(faces.size()) * kBelowOne * first)
-                                                            : std::size_t(tries) * stride % faces.size();
-        Face& face = faces[place];
-        if (face.expected <= face.tries) continue;
-        const Int32 clone = Int32((Int64(place) + Int64(face.tries)) % kinds);
-        ++face.tries;
+        const auto found = std::ranges::upper_bound(faces, numbers.one() * area, {}, &Face::areaSoFar);
+        Face& face = found == faces.end() ? faces.back() : *found;
+        const auto place = Int32(&face - faces.data());
+        const Int32 clone = (place + face.tries++) % kinds;
         std::optional<Candidate> candidate;
-        if (isSteepEnough(face.normal.y)) candidate = placeOnPolygon(Int32(place), first, second, others.one(), clone);
+        if (isSteepEnough(face.normal.y)) candidate = placeOnPolygon(place, first, second, others.one(), clone);
         if (!candidate) {
             --wanted;
             continue;

@@ -23,8 +23,8 @@ private:
     struct Face {
         Vector normal;
         Float area = 0, firstArea = 0; // of both triangles, and of the first
-        Float expected = 0;            // its share of the clones
-        Float tries = 0;
+        Float areaSoFar = 0;           // with all before it
+        Int32 tries = 0;
     };
     // A clone on its way.
     struct Candidate {

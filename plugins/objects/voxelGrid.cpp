@@ -4,6 +4,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
 #include "core/numberText.h"
+#include "core/objects/document.h"
 #include "core/objects/xParticles.h"
 #include "materials/toEngine/shaderBaking.h"
 #include "plugins/textures/enginePicture.h"
@@ -103,7 +104,9 @@ VoxelGrid makeVoxels(BaseObject& object, Float fineness) {
     constexpr Float kMost = 1 << 27; // cells; a larger box has coarser ones
     const Float wanted = box.x / grid.size * (box.y / grid.size) * (box.z / grid.size);
     if (wanted > kMost) grid.size *= std::cbrt(wanted / kMost);
-    const auto cells = [&](Float edge) { return Int32(std::min(edge / grid.size, kMost)); };
+    const auto cells = [&](Float edge) {
+        return Int32(std::min(std::max(std::floor(edge / grid.size + 1e-6), 1.0), kMost));
+    };
     grid.counts = {cells(box.x), cells(box.y), cells(box.z)};
     const auto [cx, cy, cz] = grid.counts;
     grid.place = MatrixScale(Vector(grid.size)) * MatrixMove(Vector(cx, cy, cz) * -0.5);
@@ -125,7 +128,9 @@ VoxelGrid makeVoxels(BaseObject& object, Float fineness) {
     const Float width = getPrmFloat(&object, falloff, 0) * 0.5 * std::min({cx, cy, cz});
     const Float contrast = getPrmFloat(&object, volumeObjectParam::gamma, 1);
     const auto shadePoint = [&](Int32 x, Int32 y, Int32 z) {
-        if (space == 0) return Vector(x + 0.5 - cx / 2.0, y + 0.5 - cy / 2.0, z + 0.5 - cz / 2.0) * (grid.size * 0.01);
+        if (space == 0)
+            return Vector(x + 0.5 - cx / 2.0, y + 0.5 - cy / 2.0, z + 0.5 - cz / 2.0) *
+                   (grid.size * getDocUnitScale(object.GetDocument()));
         const Vector share(Float(x) / std::max(cx - 1, 1), Float(y) / std::max(cy - 1, 1),
                            Float(z) / std::max(cz - 1, 1));
         return space == 1 ? share : share * 2.0 - Vector(1);

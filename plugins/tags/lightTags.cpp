@@ -147,6 +147,8 @@ protected:
 
 private:
     static Bool makeAtmosphere(BaseList2D* node) {
+        const UndoStep step(node->GetDocument());
+        recordChange(node);
         setPrmFloat(node, mediumThickness, 1e6);
         BaseShader* air = addShaderToLink(node, medium, pluginId::ScatteringMedium);
         if (!air) return false;
@@ -186,9 +188,12 @@ protected:
 
     Bool press(BaseList2D* node, Int32 button) override {
         switch (button) {
-        case greySky:
+        case greySky: {
+            const UndoStep step(node->GetDocument());
+            recordChange(node);
             addRgbSpectrumToLink(node, texture, Vector(0.9));
             break;
+        }
         case imageSky:
             makeImage(node);
             break;
@@ -209,6 +214,8 @@ protected:
 private:
     static void makeImage(BaseList2D* node) {
         if (getPrmLinkOfType(node, texture, pluginId::ImageTexture)) return;
+        const UndoStep step(node->GetDocument());
+        recordChange(node);
         BaseShader* image = addImageTextureToLink(node, texture, "env.hdri");
         if (!image) return;
         setPrmFloat(image, nodes::imageTexture::gamma, 1);
@@ -225,6 +232,8 @@ private:
     }
 
     static Bool makeFog(BaseList2D* node) {
+        const UndoStep step(node->GetDocument());
+        recordChange(node);
         BaseShader* fog = addShaderToLink(node, medium, pluginId::ScatteringMedium);
         if (!fog) return false;
         setPrmFloat(fog, nodes::scatteringMedium::density, 0.05);

@@ -43,6 +43,11 @@ public:
             for (const Float value : {layer.visibility, layer.layerColor.x, layer.layerColor.y, layer.layerColor.z})
                 sum.add(value);
         }
+        if (instance.subdivisionLevels > 0) {
+            for (const Int32 value : {instance.subdivisionLevels, instance.subdivisionBoundary}) sum.add(value);
+            sum.add(instance.subdivisionSharpness);
+        }
+        if (instance.motionBlurMode != 0) sum.add(instance.motionBlurMode);
         for (const TextureSelection& selection : instance.selections) {
             sum.add(selection.name);
             for (const BaseTag* tag : selection.tags) addTag(*tag, selection.projected);
@@ -53,8 +58,8 @@ public:
 private:
     void addTag(const BaseTag& tag, Bool projected) {
         using namespace textureTagParam;
-        if (projected) return sum.add(&tag);
         sum.add(static_cast<const TextureTag&>(tag).GetMaterial());
+        if (projected) return sum.add(&tag);
         for (const Int32 id : {tilesX, tilesY, offsetX, offsetY}) sum.add(getPrmFloat(&tag, id, 0));
     }
     ChangeSum sum;
@@ -206,7 +211,17 @@ void CopiedObjects::collect(CopiedObject& copied, BaseObject* object, const Obje
     copied.settings.guidKey = object->GetGUID();
     copied.settings.pathName = getObjectIndexPath(object);
     static_cast<ObjectTextures&>(copied.settings) = {};
-    coverWith(readAbove(object, false, [](auto&, auto&) {}), object->GetMg(), copied.settings);
+    const ObjectSettings above = readAbove(object, false, [](auto&, auto&) {});
+    coverWith(above, object->GetMg(), copied.settings);
+    if (above.objectTag) { // which also says how what lies below it becomes geometry
+        copied.settings.objectTag = above.objectTag;
+        copied.settings.particleMode = above.particleMode;
+        copied.settings.motionBlurMode = above.motionBlurMode;
+        copied.settings.renderLines = above.renderLines;
+        copied.settings.subdivisionLevels = above.subdivisionLevels;
+        copied.settings.subdivisionBoundary = above.subdivisionBoundary;
+        copied.settings.subdivisionSharpness = above.subdivisionSharpness;
+    }
     coverWith(copy, copy.globalMatrix, copied.settings);
 
     const std::vector<CopiedObject::Nested> nestedBefore = std::exchange(copied.nested, {});

@@ -15,7 +15,7 @@ ParticleRecord::Origin ParticleRecord::readOrigin() const {
     ChangeSum changes;
     changes.add(sumParticleChanges(*settings.object));
     for (const auto& each : shown) {
-        const auto* object = static_cast<const BaseObject*>(each->link.ForceGetLink());
+        const auto* object = static_cast<const BaseObject*>(each->link.GetLink(settings.object->GetDocument()));
         changes.add(object ? sumObjectChanges(object) : 0);
     }
     return {readSource(settings, 0), changes};

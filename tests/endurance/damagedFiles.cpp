@@ -249,7 +249,7 @@ void readTable(const std::string& path) {
         Lock lock;
         const NodeRef state = lock->state(*Store::node(imager));
         std::vector<float> pixel{0.5F, 2, 0, 1};
-        Render::Imager(state.get(), nullptr).map(pixel, 1, 1);
+        Lumora::Render::Imager(state.get(), nullptr).map(pixel, 1, 1);
     }
     imager->destroy();
     table->destroy();

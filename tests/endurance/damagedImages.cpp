@@ -100,7 +100,7 @@ void readImage(const std::string& path) {
         Lock lock;
         return lock->state(*Store::node(texture));
     }();
-    Render::Image::load(*state, Render::Image::Curve::automatic, 1);
+    Lumora::Render::Image::load(*state, Lumora::Render::Image::Curve::automatic, 1);
     texture->destroy();
 }
 

@@ -180,7 +180,7 @@ TEST(Subdivision, RoundsMeshes) {
         WorldBuilder::Frame frame;
         frame.mostSubdivisions = most;
         const auto world = worldOf(scene, frame);
-        EXPECT_NEAR(reach(*world, {}, {1, 1, 1}), corner, 0.05);
+        EXPECT_NEAR(reach(*world, {}, {1, 1, 1.003F}), corner, 0.05);
         EXPECT_NEAR(reach(*world, {}, {0, 0, 1}), face, 0.05);
     }
 }

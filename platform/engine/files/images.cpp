@@ -121,7 +121,10 @@ bool saveDeep(const char* path, const RenderPassExport* passes, std::uint32_t co
             image.large.insert(image.large.end(), color.begin(), color.end());
             image.large.insert(image.large.end(), {sample.front, sample.back});
             for (const FloatPicture& picture : layers.pictures)
-                image.large.insert(image.large.end(), &picture.pixels[4 * i], &picture.pixels[4 * i] + 4);
+                if (&sample == &deep->pixels[i].front())
+                    image.large.insert(image.large.end(), &picture.pixels[4 * i], &picture.pixels[4 * i] + 4);
+                else
+                    image.large.insert(image.large.end(), 4, 0.0F);
         }
     }
     return save(withSuffix(path, ".exr"), image);

@@ -269,8 +269,10 @@ void Integrator::follow(Path& path, int x, int y) const {
     for (int step = 0; step < kMaxSteps; ++step) {
         RTCRayHit hit;
         const bool found = world.intersect(path.ray, path.first() ? kToCamera : kToOthers, hit);
+        const Ray ray = path.ray;
         if ((path.inside || world.air || !world.volumes.empty()) && path.beauty &&
             scatterInMedia(path, found ? hit.ray.tfar : path.ray.far)) {
+            if (!path.factsDone) addFactsBehindFog(path, ray, found ? &hit : nullptr, x, y);
             if (path.scattered > kernel.scatterDepth) break;
             continue;
         }
@@ -422,6 +424,24 @@ void Integrator::addFacts(Path& path, const Interaction* i, const Bsdf* bsdf, fl
     }
 }
 
+// Facts are those of the first surface, whether light from there arrives or not.
+void Integrator::addFactsBehindFog(Path& path, const Ray& ray, const RTCRayHit* hit, int x, int y) const {
+    const Ray scattered = std::exchange(path.ray, ray);
+    if (hit) {
+        Interaction i = world.interaction(ray, *hit, RayKind::camera, world.mixes ? path.sampler.next() : 0, true);
+        i.point.screen = camera.onScreen(x, y);
+        i.point.film = camera.size();
+        i.point.seenWidth = camera.widthAt(i.point.distance);
+        i.point.camera = &camera.space();
+        const Bsdf bsdf(i.material->surface(i.point), i.toEye(), i.facing(),
+                        i.point.backSide ? -i.point.normal : i.point.normal, i.point.backSide);
+        addFacts(path, &i, &bsdf, saturate(luminance(i.material->opacity(i.point))) * i.look->layer.opacity);
+    } else {
+        addFacts(path, nullptr, nullptr, 0);
+    }
+    path.ray = scattered;
+}
+
 // Of what mirrors and panes show. A pixel has each mask once, though its thing may mirror itself.
 void Integrator::addMirroredFacts(Path& path, const Interaction& i, const Bsdf& bsdf) const {
     for (const int p : mirroredPasses) {
@@ -473,10 +493,11 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, in
     } else if (aims(bsdf)) {
         pdf = world.fires.pdf(i.point.position, light.direction, pdf);
     }
+    const auto shinesOn = [&](Lobe lobe) { return isSharp(lobe) ? light.toSpecular : light.toDiffuse; };
     if (!light.toDiffuse || !light.toSpecular) {
         value = {};
         for (const Lobe lobe : {Lobe::diffuse, Lobe::transmission, Lobe::reflection, Lobe::refraction})
-            if (isSharp(lobe) ? light.toSpecular : light.toDiffuse) value += scattered(lobe, unused);
+            if (shinesOn(lobe)) value += scattered(lobe, unused);
     }
     const bool first = path.first();
     if (maximum(value) <= 0 && !(first && lightDirection >= 0)) return;
@@ -508,6 +529,7 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, in
     }
     // At the first surface each lobe's share goes to its own passes.
     for (const Lobe lobe : {Lobe::diffuse, Lobe::reflection, Lobe::refraction, Lobe::transmission}) {
+        if (!shinesOn(lobe)) continue;
         route.lobe = lobe;
         add(path, scattered(lobe, unused) * arriving * passed * share, route);
     }

@@ -50,6 +50,7 @@ private:
     void addSurroundings(Path& path) const;
     void addEmission(Path& path, const Interaction& i) const;
     void addFacts(Path& path, const Interaction* i, const Bsdf* bsdf, float opacity) const;
+    void addFactsBehindFog(Path& path, const Ray& ray, const RTCRayHit* hit, int x, int y) const;
     void addMirroredFacts(Path& path, const Interaction& i, const Bsdf& bsdf) const;
     // From a lamp that is chosen for the place: one of so many samples, each with its own part of the lamps.
     void addLight(Path& path, const Interaction& i, const Bsdf& bsdf, int part, int parts) const;

@@ -106,7 +106,7 @@ private:
 
     void Build(BaseObject* object, Int32 info) {
         const Int32 type = object->GetType();
-        const Bool input = consumes(type);
+        const Bool input = consumes(type) && object->GetDataInstance()->GetBool(objectParam::enabled, true);
         const Int32 own = isAlwaysInput(type) ? Int32(infoFlag::usedByGenerator) : info;
         if (NodeAccess::rests(object) && object->GetInfo() == own) return;
         if (object->GetInfo() != own) NodeAccess::setInfo(object, own);

@@ -181,6 +181,7 @@ public:
 
     BaseObject* GetVirtualObjects(BaseObject* object, HierarchyHelp* help) override {
         const BaseContainer& settings = *object->GetDataInstance();
+        if (!settings.GetBool(objectParam::enabled, true)) return nullptr;
         const Int32 listId =
             object->GetType() == objectType::type1019268 ? clonerParam::otherEffectors : clonerParam::clonerEffectors;
         const auto* list = settings.GetCustomData<InExcludeData>(listId);

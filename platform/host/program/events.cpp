@@ -184,7 +184,8 @@ Bool runTurn() {
     Bool any = deliverPosted();
     any |= tickMessagePlugins();
     any |= tickWindows();
-    if (noticeChanges() | documentChanged.exchange(false)) {
+    const Bool isNoticed = noticeChanges();
+    if (documentChanged.exchange(false) || isNoticed) {
         updateDocument(GetActiveDocument());
         any = true;
     }

@@ -3,11 +3,8 @@
 #include "c4d/ids.h"
 
 #include <algorithm>
-#include <numbers>
 
 namespace {
-
-constexpr Float kPi = std::numbers::pi;
 
 Float toSrgb(Float v) {
     return v <= 0.0031308 ? v * 12.92 : 1.055 * std::pow(v, 1 / 2.4) - 0.055;

@@ -68,8 +68,9 @@ public:
         if (!geometry || t.size > 4) return false;
         Vec2 at;
         if (t.size == 4) {
-            const Vec2 a = kSquare[t.k], b = kSquare[t.k + 1];
-            at = {a.x * u + b.x * v, a.y * u + b.y * v};
+            const Vec2 a = kSquare[t.corner(0)], b = kSquare[t.corner(1)], c = kSquare[t.corner(2)];
+            const float w = 1 - u - v;
+            at = {a.x * w + b.x * u + c.x * v, a.y * w + b.y * u + c.y * v};
         } else {
             at = inThird({1 - u - v, u, v});
         }

@@ -218,8 +218,7 @@ void Shape::addTriangles(const Shutter& shutter) {
         makeBuffer(geometry, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3, 3 * sizeof(std::uint32_t), triangles.size()));
     trianglePoints = indices;
     for (const Triangle& t : triangles)
-        for (const std::size_t corner : {0, int(t.k), t.k + 1})
-            *indices++ = std::uint32_t(pointIndices[t.slot + corner]);
+        for (int i = 0; i < 3; ++i) *indices++ = std::uint32_t(pointIndices[t.slot + t.corner(i)]);
 
     if (!later.empty()) {
         rtcSetGeometryTimeStepCount(geometry, 2);
@@ -346,8 +345,7 @@ std::size_t Shape::bytes() const {
 
 // Texture and normal corners run against the points.
 void Shape::corners(const Triangle& t, std::uint32_t slots[3], bool reversed) const {
-    const std::uint32_t order[] = {0, t.k, t.k + 1U};
-    for (int i = 0; i < 3; ++i) slots[i] = t.slot + (reversed ? t.size - 1U - order[i] : order[i]);
+    for (int i = 0; i < 3; ++i) slots[i] = t.slot + (reversed ? t.size - 1U - t.corner(i) : t.corner(i));
 }
 
 int Shape::complete(const RTCHit& hit, bool mapped, Point& p) const {
@@ -443,8 +441,7 @@ std::uint32_t Shape::undivided(std::uint32_t index, Vec2& barycentric) const {
 }
 
 void Shape::undividedCorners(const Triangle& t, Vec3 result[3]) const {
-    for (int i = 0; i < 3; ++i)
-        result[i] = at(points, std::size_t(pointIndices[t.slot + (i == 0 ? 0U : t.k + unsigned(i) - 1U)]));
+    for (int i = 0; i < 3; ++i) result[i] = at(points, std::size_t(pointIndices[t.slot + t.corner(i)]));
 }
 
 void Shape::triangleCorners(std::uint32_t index, Vec3 result[3]) const {

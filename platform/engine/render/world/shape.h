@@ -36,6 +36,12 @@ public:
     struct Triangle {
         std::uint32_t polygon, slot;
         std::uint16_t size, k;
+
+        // Of its polygon. Quads begin at their second corner: the host parts them there too.
+        std::uint32_t corner(int i) const {
+            const std::uint32_t order = i == 0 ? 0U : k + std::uint32_t(i) - 1U;
+            return size == 4 ? (order + 1) % 4 : order;
+        }
     };
 
     // Triangles and hair of a mesh node; points that move do so while the shutter is open.

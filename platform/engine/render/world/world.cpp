@@ -75,6 +75,13 @@ void occludedInstance(const RTCOccludedFunctionNArguments* args) {
     if (local.tfar < 0) ray.tfar = -kFar;
 }
 
+// Beyond this the ray library ends the program.
+bool isSound(const Ray& ray) {
+    constexpr float kFarthest = 1.8e18F;
+    const auto fits = [](const Vec3& v) { return std::abs(v.x) + std::abs(v.y) + std::abs(v.z) < kFarthest; };
+    return fits(ray.origin) && fits(ray.direction);
+}
+
 RTCRay libraryRay(const Ray& ray, std::uint8_t visibility) {
     return {ray.origin.x,
             ray.origin.y,
@@ -188,7 +195,7 @@ bool World::nearest(const Ray& ray, std::uint8_t visibility, RTCRayHit& hit) con
     hit.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
     RTCIntersectContext context;
     rtcInitIntersectContext(&context);
-    rtcIntersect1(scene, &context, &hit);
+    if (isSound(ray)) rtcIntersect1(scene, &context, &hit);
     return hit.hit.geomID != RTC_INVALID_GEOMETRY_ID;
 }
 
@@ -268,7 +275,7 @@ Vec3 World::transmittance(Ray ray, Sampler& sampler, bool alphaShadows) const {
         RTCRay r = libraryRay(ray, kToShadows);
         RTCIntersectContext context;
         rtcInitIntersectContext(&context);
-        rtcOccluded1(scene, &context, &r);
+        if (isSound(ray)) rtcOccluded1(scene, &context, &r);
         return r.tfar < 0 ? Vec3{} : passed;
     }
     for (int layer = 0; layer < kMaxLayers; ++layer) {
