@@ -76,15 +76,7 @@ constexpr struct {
 
 // ---- Nodes of several kinds
 
-struct KindText {
-    Int32 kind, textId;
-};
-constexpr KindText kCustomTextureTexts[] = {
-    {5, 10341}, {0, 10324}, {1, 10325}, {2, 10326}, {17, 10329}, {6, 10338}, {7, 10339}, {9, 10330}, {10, 10332},
-    {12, 10333}, {8, 10330}, {13, 10335}, {14, 10340}, {15, 10336}, {16, 10337}, {3, 10327}, {4, 10328}, {11, 10334},
-    {18, 10342},
-};
-constexpr Int32 kValueText = 10341;
+constexpr Int32 kCustomTextureKinds[] = {5, 0, 1, 2, 17, 6, 7, 9, 10, 12, 8, 13, 14, 15, 16, 3, 4, 11, 18};
 constexpr const char* kFields[] = {"Angular field", "Planar field", "Shape field", "Spherical field"};
 constexpr Int32 kOutputKinds[] = {2, 7, 5, 4, 6, 8, 9, 10, 11};
 
@@ -96,7 +88,6 @@ NodeCatalogEntry makeEntry(const Node& table) {
                  : table.nameString           ? GeLoadString(table.nameString)
                                               : String(table.name);
     entry.pluginId = table.host;
-    entry.textId = table.textId;
     entry.iconId = table.icon;
     entry.category = table.category;
     return entry;
@@ -126,21 +117,19 @@ private:
         switch (type) {
         case pluginId::CustomTexture:
             addGroup(entry);
-            for (const auto& [kind, textId] : kCustomTextureTexts)
-                addVariant(choices::kCustomTextures[kind].name, kind, textId);
+            for (const Int32 kind : kCustomTextureKinds) addVariant(choices::kCustomTextures[kind].name, kind);
             return;
         case pluginId::CustomPattern:
             addGroup(entry);
-            for (const auto& [kind, text] : choices::kPatternMenu) addVariant(text, kind, 0);
+            for (const auto& [kind, text] : choices::kPatternMenu) addVariant(text, kind);
             return;
         case pluginId::CustomValue:
             addGroup(entry);
-            for (const auto& name : choices::kValueNodes)
-                addVariant(name, Int32(&name - choices::kValueNodes), kValueText);
+            for (const auto& name : choices::kValueNodes) addVariant(name, Int32(&name - choices::kValueNodes));
             return;
         case pluginId::FieldTexture:
             addGroup(entry);
-            for (const auto& name : kFields) addVariant(name, Int32(&name - kFields), 0);
+            for (const auto& name : kFields) addVariant(name, Int32(&name - kFields));
             return;
         case pluginId::OslTexture:
             entries.push_back(entry);
@@ -164,13 +153,12 @@ private:
         parent = Int32(entries.size()) - 1;
     }
 
-    void addVariant(const String& name, Int32 kind, Int32 textId) {
+    void addVariant(const String& name, Int32 kind) {
         NodeCatalogEntry variant = entries[std::size_t(parent)];
         variant.name = name;
         variant.hasVariants = false;
         variant.parentIndex = parent;
         variant.subType = kind;
-        variant.textId = textId;
         entries.push_back(variant);
     }
 
@@ -183,7 +171,7 @@ private:
                 const std::string path = script.ToUtf8();
                 const std::size_t slash = path.rfind('/');
                 if (slash == std::string::npos || slash == 0 || String(path.substr(0, slash)) != folder) continue;
-                addVariant(String(path.substr(slash + 1)), 0, osl.textId);
+                addVariant(String(path.substr(slash + 1)), 0);
                 entries.back().scriptPath = script;
             }
         }

@@ -14,7 +14,6 @@ struct NodeCatalogEntry {
     Int32 parentIndex = 0;    // of a variant: its entry with hasVariants
     Int32 pluginId = 0;       // 0: the header of a section
     Int32 subType = 0;        // what the node's selector gets
-    Int32 textId = 0;         // of its description
     Int32 iconId = 0;
     UInt32 category = 0;
 };

@@ -32,7 +32,7 @@ namespace viewerCommand { enum : Int32 {
     storeBuffer = 10166, removeBuffer, removeAllBuffers, renameBuffer, compareBuffers = 10174,
 
     // Look and help
-    showMenu = 10128, showIcons, firstIcon = 10207, lastIcon = 10221, darkIcons = 10223, brightIcons,
+    showMenu = 10128, showIcons, firstIcon = 10207, lastIcon = 10222, darkIcons = 10223, brightIcons,
     gpuInfo = 10193, agreement, versionCheck, engineLog = 10199, nodeGraph = 10574,
 }; }
 // clang-format on

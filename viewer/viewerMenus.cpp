@@ -8,8 +8,13 @@
 #include "settings/settings.h"
 #include "viewer/images/imageManager.h"
 #include "viewer/renderDialog.h"
+#include "viewer/toolbarButtons.h"
 #include "viewer/viewerCommand.h"
 #include "viewer/viewerState.h"
+
+#include <algorithm>
+#include <iterator>
+#include <vector>
 
 using namespace viewerCommand;
 
@@ -138,7 +143,7 @@ constexpr MenuLine kMenus[] = {
         {1, versionCheck, "Check for latest version"},
 };
 // Always there, so that the others can be switched on again.
-constexpr MenuLine kLookMenu[] = {
+constexpr MenuLine kLookMenu[] = { // the parts of the toolbar follow
     {0, title, "GUI"},
         {1, showMenu, "Lumora menu"},
         {1, showIcons, "Lumora icons"},
@@ -146,23 +151,15 @@ constexpr MenuLine kLookMenu[] = {
             {2, darkIcons, "Darker"},
             {2, brightIcons, "Brighter"},
         {1, title, "Icons"},
-            {2, firstIcon, "Send"},
-            {2, firstIcon + 1, "Restart"},
-            {2, firstIcon + 2, "Pause"},
-            {2, firstIcon + 3, "Reset"},
-            {2, firstIcon + 4, "Settings"},
-            {2, firstIcon + 5, "Lock resolution"},
-            {2, firstIcon + 6, "Clay modes"},
-            {2, firstIcon + 7, "Render region"},
-            {2, firstIcon + 8, "Film region"},
-            {2, firstIcon + 9, "Pick focus"},
-            {2, firstIcon + 10, "Pick material"},
-            {2, firstIcon + 11, "Tonemap type"},
-            {2, firstIcon + 12, "Display channel"},
-            {2, firstIcon + 13, "States"},
-            {2, firstIcon + 14, "Check updates"},
 };
 // clang-format on
+
+std::vector<MenuLine> getToolbarParts() {
+    std::vector<MenuLine> parts;
+    for (const ToolButtonDef& button : kMainButtons) parts.push_back({2, firstIcon + button.maskBit, button.menuText});
+    for (const auto& [maskBit, menuText] : kToolbarLists) parts.push_back({2, firstIcon + maskBit, menuText});
+    return parts;
+}
 
 void showChecks(ViewerWindow& window) {
     const PluginPrefs& prefs = *pluginPrefs;
@@ -201,8 +198,8 @@ void showChecks(ViewerWindow& window) {
         {removeAllBuffers, false, imageManager->count() > 0},
     };
     for (const auto& [id, checked, enabled] : states) window.SetMenuEntryState(id, enabled, checked);
-    for (Int32 id = firstIcon; id <= lastIcon; ++id)
-        window.SetMenuEntryState(id, true, prefs.toolbarButtons >> (id - firstIcon) & 1);
+    for (const MenuLine& part : getToolbarParts())
+        window.SetMenuEntryState(part.id, true, prefs.toolbarButtons >> (part.id - firstIcon) & 1);
 }
 
 } // namespace
@@ -212,7 +209,9 @@ void buildViewerMenus(ViewerWindow& window) {
                                                                               : pluginPrefs->viewerEngineMenu;
     window.ClearMenu();
     if (full) addMenus(window, kMenus);
-    addMenus(window, kLookMenu);
+    std::vector<MenuLine> look(std::begin(kLookMenu), std::end(kLookMenu));
+    std::ranges::copy(getToolbarParts(), std::back_inserter(look));
+    addMenus(window, look);
     window.FinishMenu();
 }
 

@@ -291,7 +291,7 @@ constexpr Node kNodes[] = {
     {.host = pluginId::ColorKey, .className = "ColorKey", .name = "Color key", .helpButton = 1516,
      .type = NodeType::colorKey, .passLink = 1500, .passPin = Pin::input, .trace = " COLOR_KEY ", .preview = kRed,
      .plainNumbers = true, .order = kColorKeyOrder, .boxHeight = 60, .boxFlags = preview, .category = NODECAT_GENERATOR,
-     .icon = iconId::texture, .textId = 10311, .rows = kColorKey},
+     .icon = iconId::texture, .rows = kColorKey},
     {.host = pluginId::ColorSpaceConv, .className = "ColorSpaceConv", .name = "Color space conversion",
      .type = NodeType::colorSpaceConversion, .passLink = 1040, .passPin = Pin::texture, .trace = " COLORSPACE_CONV ",
      .preview = kWhite, .category = NODECAT_UTILITY, .icon = iconId::texture, .rows = kColorSpaceConv},

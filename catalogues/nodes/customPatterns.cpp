@@ -412,7 +412,7 @@ constexpr Node kNodes[] = {
      .catalogueName = "Custom pattern", .helpButton = 1351, .help = Help::contents, .variants = kCustomPatternTypes,
      .place = Place::byPin, .preview = kWhite, .plainNumbers = true, .order = kCustomPatternOrder, .boxWidth = 100,
      .boxHeight = 40, .boxFlags = preview | changingRows, .boxType = NodeType::chainmail,
-     .category = NODECAT_GENERATOR, .icon = iconId::texture, .textId = 10323, .rows = kCustomPattern},
+     .category = NODECAT_GENERATOR, .icon = iconId::texture, .rows = kCustomPattern},
 };
 
 // clang-format on

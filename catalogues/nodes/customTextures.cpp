@@ -221,7 +221,7 @@ constexpr Node kNodes[] = {
      .catalogueName = "Custom texture", .helpButton = 2012, .help = Help::contents, .variants = kCustomTextureTypes,
      .place = Place::byPin, .passLink = 1206, .passPin = Pin::texture, .preview = kWhite, .order = kCustomTextureOrder,
      .boxWidth = 100, .boxHeight = 40, .boxFlags = changingRows, .boxType = NodeType::floatToGrey,
-     .category = NODECAT_TEXTURE, .icon = iconId::texture, .textId = 10323, .rows = kCustomTexture},
+     .category = NODECAT_TEXTURE, .icon = iconId::texture, .rows = kCustomTexture},
 };
 
 // clang-format on

@@ -128,7 +128,7 @@ constexpr Node kNodes[] = {
      .catalogueName = "Custom value", .helpButton = 2012, .variants = kCustomValueTypes,
      .preview = kWhite, .boxWidth = 100, .boxHeight = 40,
      .boxFlags = changingRows, .boxType = NodeType::floatValue, .category = NODECAT_VALUE, .icon = iconId::value,
-     .textId = 10323, .rows = kCustomValue, .starts = kCustomValueStarts},
+     .rows = kCustomValue, .starts = kCustomValueStarts},
 };
 
 // clang-format on

@@ -176,12 +176,12 @@ constexpr auto kLumoraFalloffMap = rows({
 constexpr Node kNodes[] = {
     {.host = pluginId::DirtTexture, .className = "DirtTexture", .nameString = 10044, .catalogueName = "Dirt",
      .helpButton = 1256, .type = NodeType::dirtTexture, .place = Place::byPin, .trace = " DIRT ", .preview = kRed,
-     .order = kDirtTextureOrder, .category = NODECAT_GENERATOR, .icon = iconId::texture, .textId = 10286,
+     .order = kDirtTextureOrder, .category = NODECAT_GENERATOR, .icon = iconId::texture,
      .rows = kDirtTexture},
     {.host = pluginId::CurvatureTexture, .className = "CurvatureTexture", .nameString = 10093,
      .catalogueName = "Curvature", .helpButton = 1255, .type = NodeType::curvatureTexture, .place = Place::byPin,
      .trace = " CURVATURE ", .preview = kRed, .order = kCurvatureTextureOrder, .category = NODECAT_GENERATOR,
-     .icon = iconId::texture, .textId = 10286, .rows = kCurvatureTexture, .starts = kCurvatureTextureStarts},
+     .icon = iconId::texture, .rows = kCurvatureTexture, .starts = kCurvatureTextureStarts},
     {.host = pluginId::RoundEdges, .className = "RoundEdges", .nameString = 10073, .catalogueName = "Round edges",
      .type = NodeType::roundEdges, .trace = " ROUND_EDGES ", .preview = kGrey, .category = NODECAT_ROUNDEDGES,
      .rows = kRoundEdges},
@@ -190,7 +190,7 @@ constexpr Node kNodes[] = {
      .category = NODECAT_TEXTURE, .icon = iconId::texture, .rows = kFieldTexture},
     {.host = pluginId::LumoraFalloffMap, .className = "lumoraFalloffMap", .nameString = 10012,
      .catalogueName = "Falloff", .type = NodeType::falloffMap, .trace = " FALLOFF ", .preview = kGrey,
-     .category = NODECAT_GENERATOR, .icon = iconId::texture, .textId = 10276, .rows = kLumoraFalloffMap},
+     .category = NODECAT_GENERATOR, .icon = iconId::texture, .rows = kLumoraFalloffMap},
 };
 
 // clang-format on

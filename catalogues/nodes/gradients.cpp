@@ -47,7 +47,7 @@ constexpr Node kNodes[] = {
      .starts = kGradientTextureStarts},
     {.host = pluginId::ToonRampTexture, .className = "ToonRampTexture", .nameString = 10079,
      .catalogueName = "Toon ramp", .type = NodeType::toonRampTexture, .preview = kWhite, .needsData = true,
-     .boxHeight = 40, .category = NODECAT_TOONRAMP, .icon = iconId::texture, .textId = 10307,
+     .boxHeight = 40, .category = NODECAT_TOONRAMP, .icon = iconId::texture,
      .rows = kToonRampTexture},
     {.host = pluginId::VolumeGradient, .className = "VolumeGradient", .nameString = 10070,
      .catalogueName = "Volume ramp", .helpButton = 3007, .help = Help::page, .helpPage = "VolumeGradient.html",

@@ -308,7 +308,7 @@ struct Node {
     NodeType boxType = {};  // gives the box the ranges of its sliders, where it is not the type
     UInt32 boxCategory = 0; // where the box has another than the catalogue
     UInt32 category = 0;    // in the catalogue
-    Int32 icon = 0, textId = 0;
+    Int32 icon = 0;
 
     std::span<const Row> rows; // in the order in which the translation writes them
     std::span<const Start> starts;

@@ -136,10 +136,10 @@ constexpr Node kNodes[] = {
     {.host = pluginId::TextureProjection, .className = "TextureProjection", .nameString = 10056,
      .catalogueName = "Projection", .helpButton = 1951, .variants = kTypes, .preview = kBlack, .boxWidth = 100,
      .boxHeight = 24, .boxFlags = changingRows, .category = NODECAT_PROJECTION, .icon = iconId::transform,
-     .textId = 10318, .rows = kTextureProjection, .starts = kTextureProjectionStarts},
+     .rows = kTextureProjection, .starts = kTextureProjectionStarts},
     {.host = pluginId::OslTexture, .className = "OslTexture", .nameString = 10048, .catalogueName = "OSL texture",
      .helpButton = oslTexture::help, .type = NodeType::oslTexture, .preview = kGrey, .boxWidth = 150, .boxHeight = 120,
-     .boxFlags = changingRows, .category = NODECAT_OSL, .icon = iconId::script, .textId = 10274,
+     .boxFlags = changingRows, .category = NODECAT_OSL, .icon = iconId::script,
      .rows = kOslTexture, .starts = kOslTextureStarts},
 };
 

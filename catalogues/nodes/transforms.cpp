@@ -83,7 +83,7 @@ constexpr auto kTriplanarTexture = rows({
 constexpr Node kNodes[] = {
     {.host = pluginId::Transform, .className = "Transform", .nameString = 10054, .catalogueName = "Transform",
      .helpButton = 1284, .variants = kTransformTypes, .preview = kWhite, .boxType = NodeType::transformValue,
-     .category = NODECAT_TRANSFORM, .icon = iconId::transform, .textId = 10313, .rows = kTransform,
+     .category = NODECAT_TRANSFORM, .icon = iconId::transform, .rows = kTransform,
      .starts = kTransformStarts},
     {.host = pluginId::UvwTransform, .className = "UvwTransform", .nameString = 10055,
      .catalogueName = "Uvw transform", .helpButton = 1267, .type = NodeType::uvwTransform, .trace = " UWM_TRANSFORM",

@@ -308,7 +308,7 @@ constexpr Node kNodes[] = {
     {.host = pluginId::LumoraMaterial, .className = "LumoraMaterial", .nameString = 10001,
      .catalogueName = "Lumora material", .helpButton = 2696, .help = Help::special, .variants = kLumoraMaterialTypes,
      .boxWidth = 130, .boxHeight = 210, .boxFlags = preview, .boxType = NodeType::glossyMaterial,
-     .category = NODECAT_MATERIAL, .icon = iconId::material, .textId = 10261, .rows = kLumoraMaterial,
+     .category = NODECAT_MATERIAL, .icon = iconId::material, .rows = kLumoraMaterial,
      .starts = kLumoraMaterialStarts},
 };
 

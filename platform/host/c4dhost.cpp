@@ -9,7 +9,7 @@
 #include <set>
 #include <unistd.h>
 
-#include "platform/host/nodes/nodetree.h"
+#include "platform/host/nodes/nodeTree.h"
 #include "platform/host/program/resources.h"
 #include "platform/host/steps.h"
 #include "platform/host/testing.h"

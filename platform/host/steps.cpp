@@ -8,7 +8,7 @@
 #include <stdexcept>
 
 #include "platform/host/documents/clipboard.h"
-#include "platform/host/nodes/nodetree.h"
+#include "platform/host/nodes/nodeTree.h"
 #include "platform/host/testing.h"
 #include "platform/host/windows/lists.h"
 #include "platform/host/windows/painting.h"

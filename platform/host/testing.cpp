@@ -4,7 +4,7 @@
 #include <chrono>
 #include <optional>
 
-#include "c4d/customdata.h"
+#include "c4d/customData.h"
 #include "platform/host/documents/undo.h"
 #include "platform/host/program/events.h"
 #include "platform/host/windows/gadget.h"

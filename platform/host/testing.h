@@ -5,16 +5,16 @@
 #include "c4d.h"
 #include "platform/host/documents/clipboard.h"   // copying and pasting nodes
 #include "platform/host/nodes/attributes.h"      // the attribute view: descriptions, edits, buttons
-#include "platform/host/nodes/descriptionfile.h" // further resource folders
+#include "platform/host/nodes/descriptionFile.h" // further resource folders
 #include "platform/host/nodes/registry.h"
 #include "platform/host/program/clock.h"    // advanceClock
 #include "platform/host/program/commands.h" // called commands, hotkeys
 #include "platform/host/program/console.h"  // console and status bar
 #include "platform/host/program/outside.h"  // programs, files and addresses that were to be opened
-#include "platform/host/program/scriptnode.h"
+#include "platform/host/program/scriptNode.h"
 #include "platform/host/program/session.h"
 #include "platform/host/program/threads.h"
-#include "platform/host/rendering/pictureviewer.h"
+#include "platform/host/rendering/pictureViewer.h"
 #include "platform/host/rendering/previews.h" // thumbnails and viewport textures of materials
 #include "platform/host/windows/menus.h"
 #include "platform/host/windows/questions.h" // answers for pop-ups, choosers and questions

@@ -26,31 +26,31 @@ TEST(NodeCatalog, ListsEveryNodeUnderItsHeader) {
         const char *name, *parent; // none: it stands by itself
         Int32 plugin, subType;
         UInt32 category;
-        Int32 text, icon;
+        Int32 icon;
     } kEntries[] = {
         // In the order of the list.
-        {"Materials", "", 0, 0, 0x20, 0, 0},
-        {"Composite material", "", 1040075, 0, 0x20, 10263, 1055061},
-        {"Comment", "", 1058775, 0, 0x2, 0, 1055066},
-        {"Transform/Projection", "", 0, 0, 0x18, 0, 0},
-        {"Color space conversion", "", 1060156, 0, 0x100000, 0, 1055066},
-        {"Uvw transform", "", 1039678, 0, 0x4, 0, 1055075},
-        {"Round edges", "", 1053013, 0, 0x2000, 0, 0},
-        {"Custom texture", "", 1057005, 0, 0x2, 10323, 1055066},
-        {"Capture AOV", "Custom texture", 1057005, 5, 0x2, 10341, 1055066},
-        {"UV coordinate", "Custom texture", 1057005, 18, 0x2, 10342, 1055066},
-        {"Glowing circles", "Custom pattern", 1057007, 4, 0x1, 0, 1055066},
-        {"Rotate", "Custom value", 1059719, 14, 0x800000, 10341, 1059760},
-        {"Spherical field", "Field texture", 1059470, 3, 0x2, 0, 1055066},
-        {"OSL texture", "", 1039813, 0, 0x10000, 10274, 1055062},
-        {"OSL[/]", "", 1039813, 0, 0x10000, 10274, 1055062},
-        {"C4D shaders", "", 0, 0, 0x200, 0, 0},
-        {"AOV output group", "", 1056125, 2, 0x80000, 0, 1057008},
-        {"Light mixer", "", 1056125, 11, 0x80000, 0, 1057008},
-        {"Render AOV", "", 1057006, 0, 0x400000, 0, 1057008},
+        {"Materials", "", 0, 0, 0x20, 0},
+        {"Composite material", "", 1040075, 0, 0x20, 1055061},
+        {"Comment", "", 1058775, 0, 0x2, 1055066},
+        {"Transform/Projection", "", 0, 0, 0x18, 0},
+        {"Color space conversion", "", 1060156, 0, 0x100000, 1055066},
+        {"Uvw transform", "", 1039678, 0, 0x4, 1055075},
+        {"Round edges", "", 1053013, 0, 0x2000, 0},
+        {"Custom texture", "", 1057005, 0, 0x2, 1055066},
+        {"Capture AOV", "Custom texture", 1057005, 5, 0x2, 1055066},
+        {"UV coordinate", "Custom texture", 1057005, 18, 0x2, 1055066},
+        {"Glowing circles", "Custom pattern", 1057007, 4, 0x1, 1055066},
+        {"Rotate", "Custom value", 1059719, 14, 0x800000, 1059760},
+        {"Spherical field", "Field texture", 1059470, 3, 0x2, 1055066},
+        {"OSL texture", "", 1039813, 0, 0x10000, 1055062},
+        {"OSL[/]", "", 1039813, 0, 0x10000, 1055062},
+        {"C4D shaders", "", 0, 0, 0x200, 0},
+        {"AOV output group", "", 1056125, 2, 0x80000, 1057008},
+        {"Light mixer", "", 1056125, 11, 0x80000, 1057008},
+        {"Render AOV", "", 1057006, 0, 0x400000, 1057008},
     };
     std::size_t last = 0;
-    for (const auto& [name, parent, plugin, subType, category, text, icon] : kEntries) {
+    for (const auto& [name, parent, plugin, subType, category, icon] : kEntries) {
         SCOPED_TRACE(name);
         const std::size_t place = placeOf(catalog, name, plugin);
         ASSERT_LT(place, catalog.size());
@@ -63,7 +63,6 @@ TEST(NodeCatalog, ListsEveryNodeUnderItsHeader) {
         EXPECT_EQ(entry.pluginId, plugin);
         EXPECT_EQ(entry.subType, subType);
         EXPECT_EQ(entry.category, category);
-        EXPECT_EQ(entry.textId, text);
         EXPECT_EQ(entry.iconId, icon);
     }
 }

@@ -2,7 +2,7 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "materials/osl/osl.h"
-#include "platform/host/rendering/pictureviewer.h"
+#include "platform/host/rendering/pictureViewer.h"
 #include "tests/live/liveScene.h"
 #include "tests/support/renderData.h"
 #include "tools/exportDialog.h"

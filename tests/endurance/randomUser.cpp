@@ -1,7 +1,7 @@
 // Somebody who tries everything, anywhere, in any order, while the scene renders: the program goes on.
-#include "platform/host/nodes/nodetree.h"
+#include "platform/host/nodes/nodeTree.h"
 #include "platform/host/nodes/registry.h"
-#include "platform/host/rendering/pictureviewer.h"
+#include "platform/host/rendering/pictureViewer.h"
 #include "platform/host/steps.h"
 #include "platform/host/windows/gadget.h"
 #include "tests/endurance/damage.h"

@@ -2,6 +2,7 @@
 
 #include "platform/engine/render/colorMath.h"
 #include "platform/engine/render/film/outputs.h"
+#include "platform/engine/render/nameHash.h"
 #include "renderScene.h"
 
 #include <gtest/gtest.h>

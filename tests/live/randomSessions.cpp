@@ -2,7 +2,7 @@
 // closed, other plug-ins send messages. In between and at the end the engine has what a new send would bring.
 #include "core/dialogs.h"
 #include "core/engine/engineOwner.h"
-#include "platform/host/rendering/pictureviewer.h"
+#include "platform/host/rendering/pictureViewer.h"
 #include "settings/settings.h"
 #include "tests/live/engineDescription.h"
 #include "tests/live/liveScene.h"

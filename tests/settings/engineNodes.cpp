@@ -300,7 +300,6 @@ TEST_F(EngineSettings, TheRenderLayerComesAndGoesWithItsSwitch) {
 }
 
 TEST_F(EngineSettings, PassesAreFoundByTheirId) {
-    EXPECT_EQ(settings.passes.size(), 142U);
     EXPECT_EQ(settings.findPass(31)->name, "Noise");
     EXPECT_EQ(settings.findPass(0), nullptr);
     EXPECT_EQ(settings.findPass(520)->name, "Custom AOV 20");

@@ -435,7 +435,7 @@ TEST_F(LiveViewerTest, AllOfTheToolbarIsInReachInANarrowWindow) {
                               viewerCommand::checkMaterials, viewerCommand::resolutionScale};
     ASSERT_TRUE(liveController->openToolbarDialog());
     for (GeDialog* window : {static_cast<GeDialog*>(renderDlg.get()), static_cast<GeDialog*>(toolbarDlg.get())})
-        for (const Int32 width : {640, 300, 1200}) {
+        for (const Int32 width : {640, 300, 1600}) {
             ASSERT_TRUE(bench::resizeWindow(*window, width, 400));
             bench::settle();
             ASSERT_TRUE(bench::press(*renderDlg, viewerCommand::lockResolution)); // brings or takes a field

@@ -2,6 +2,7 @@
 
 #include "lumora/manage.h"
 #include "render/film/film.h"
+#include "render/nameHash.h"
 #include "render/sampling.h"
 #include "render/shading/material.h"
 

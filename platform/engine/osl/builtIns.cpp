@@ -1,6 +1,7 @@
 #include "osl/builtIns.h"
 
 #include "osl/colors.h"
+#include "render/colorMath.h"
 #include "render/shading/material.h"
 
 #include <algorithm>

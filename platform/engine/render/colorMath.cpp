@@ -157,4 +157,29 @@ Vec3 spectralColor(float wavelength) {
     return {near(0.6F), near(0.55F), near(0.5F)};
 }
 
+float dispersedIndex(float ior, float dispersion, float wavelength) {
+    constexpr float kYellow = 0.589F; // for which the index is given
+    return std::max(1.0001F, ior + dispersion * (1 / (wavelength * wavelength) - 1 / (kYellow * kYellow)));
+}
+
+// Planck's law at one wavelength for each primary, beside daylight.
+static Vec3 heatLight(float kelvin) {
+    constexpr float kDaylight = 6500;
+    kelvin = std::clamp(kelvin, 500.F, 40000.F);
+    return each(Vec3{0.61F, 0.55F, 0.465F}, [&](float micrometres) {
+        const auto exponent = [&](float temperature) { return std::expm1(14387.8F / (micrometres * temperature)); };
+        return exponent(kDaylight) / exponent(kelvin);
+    });
+}
+
+Vec3 blackBody(float kelvin) {
+    const Vec3 c = heatLight(kelvin);
+    return c / std::max(1e-30F, luminance(c));
+}
+
+float heatBrightness(float kelvin) {
+    constexpr float kSun = 5772;
+    return luminance(heatLight(kelvin)) / luminance(heatLight(kSun));
+}
+
 } // namespace Lumora::Render

@@ -18,5 +18,9 @@ float eased(int interpolation, float share);
 
 // Of light of one wavelength, in micrometres from 0.4 to 0.7. Their mean is white.
 Vec3 spectralColor(float wavelength);
+// The index of glass for light of such a wavelength.
+float dispersedIndex(float ior, float dispersion, float wavelength);
+Vec3 blackBody(float kelvin);       // colour of glowing matter, luminance 1
+float heatBrightness(float kelvin); // of such matter, beside the sun's surface
 
 } // namespace Lumora::Render

@@ -1,5 +1,5 @@
 // Bitmaps in memory: pixels, channels and layers.
-#include "platform/host/bitmaps/bitmapdata.h"
+#include "platform/host/bitmaps/bitmapData.h"
 
 #include "c4d/files.h"
 

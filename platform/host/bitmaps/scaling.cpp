@@ -1,5 +1,5 @@
 // Scaling of bitmaps: each target pixel is the weighted mean of the source pixels below it.
-#include "platform/host/bitmaps/bitmapdata.h"
+#include "platform/host/bitmaps/bitmapData.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 // Values of parameters over time.
 #pragma once
 
-#include "c4d/basetime.h"
+#include "c4d/baseTime.h"
 #include "c4d/container.h"
 
 struct AnimationKey {

@@ -2,7 +2,7 @@
 // the ids by which parameters are addressed.
 #pragma once
 
-#include "c4d/basetime.h"
+#include "c4d/baseTime.h"
 #include "c4d/filename.h"
 #include "c4d/ids.h"
 #include "c4d/vector.h"

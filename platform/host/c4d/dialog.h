@@ -5,7 +5,7 @@
 
 #include "c4d/filename.h"
 #include "c4d/ids.h"
-#include "c4d/userarea.h"
+#include "c4d/userArea.h"
 
 class AtomArray;
 class BaseCustomGui;

@@ -76,7 +76,7 @@ namespace worldPreference { enum : std::int32_t { workingProfile = 1086, threadC
 
 namespace objectType { enum : std::int32_t {
     polygon = 5100, spline = 5101, light = 5102, camera = 5103, floor = 5104, sky = 5105, emitter = 5109, foreground = 5121,
-    background = 5122, instance = 5126, line = 5137, null = 5140, cube = 5159, sphere = 5160, type5162 = 5162, disc = 5164,
+    background = 5122, instance = 5126, line = 5137, null = 5140, cube = 5159, sphere = 5160, cone = 5162, disc = 5164,
     plane = 5168, cylinder = 5170, particleGroup = 1001381, particleGeometry = 1001414, hairObject = 1017305,
     cloner = 1018544, matrixObject = 1018545, Obaseeffector = 1018560, type1018791 = 1018791, type1018957 = 1018957,
     type1019268 = 1019268, type1023467 = 1023467, type1027654 = 1027654, type1027664 = 1027664, type1028083 = 1028083,

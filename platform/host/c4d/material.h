@@ -2,7 +2,7 @@
 #pragma once
 
 #include "c4d/node.h"
-#include "c4d/nodedata.h"
+#include "c4d/nodeData.h"
 #include "c4d/sampling.h"
 
 #include <memory>

@@ -1,7 +1,7 @@
 // What a module exports, and how it registers its plug-ins.
 #pragma once
 
-#include "c4d/nodedata.h"
+#include "c4d/nodeData.h"
 #include "c4d/string.h"
 
 class CustomGuiData;

@@ -3,7 +3,7 @@
 
 #include "c4d/bitmap.h"
 #include "c4d/node.h"
-#include "c4d/nodedata.h"
+#include "c4d/nodeData.h"
 #include "c4d/sampling.h"
 
 class BaseVideoPost : public NodeOf<BaseVideoPost> {

@@ -1,7 +1,7 @@
 // The records that carry a sample through shaders, materials and video posts.
 #pragma once
 
-#include "c4d/basetime.h"
+#include "c4d/baseTime.h"
 #include "c4d/filename.h"
 #include "c4d/string.h"
 #include "c4d/types.h"

@@ -2,9 +2,9 @@
 
 #include "c4d/material.h"
 #include "c4d/messages.h"
-#include "platform/host/documents/documentdata.h"
-#include "platform/host/nodes/nodeaccess.h"
-#include "platform/host/nodes/nodetree.h"
+#include "platform/host/documents/documentData.h"
+#include "platform/host/nodes/nodeAccess.h"
+#include "platform/host/nodes/nodeTree.h"
 
 namespace {
 

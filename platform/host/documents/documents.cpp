@@ -1,7 +1,7 @@
 // The open documents.
 #include "c4d/bitmap.h"
-#include "platform/host/documents/documentdata.h"
-#include "platform/host/nodes/nodeaccess.h"
+#include "platform/host/documents/documentData.h"
+#include "platform/host/nodes/nodeAccess.h"
 
 #include <algorithm>
 #include <mutex>

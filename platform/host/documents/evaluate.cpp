@@ -1,9 +1,9 @@
 // Brings a document to its time: animation, then expressions, then caches.
 #include "c4d/animation.h"
-#include "c4d/customdata.h"
-#include "c4d/nodedata.h"
-#include "platform/host/documents/documentdata.h"
-#include "platform/host/nodes/nodeaccess.h"
+#include "c4d/customData.h"
+#include "c4d/nodeData.h"
+#include "platform/host/documents/documentData.h"
+#include "platform/host/nodes/nodeAccess.h"
 
 #include <algorithm>
 

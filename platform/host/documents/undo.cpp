@@ -1,8 +1,8 @@
 #include "platform/host/documents/undo.h"
 
 #include "c4d/messages.h"
-#include "platform/host/documents/documentdata.h"
-#include "platform/host/nodes/nodeaccess.h"
+#include "platform/host/documents/documentData.h"
+#include "platform/host/nodes/nodeAccess.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 // What the library of image formats offers. Both may throw.
 #pragma once
 
-#include "platform/host/bitmaps/bitmapdata.h"
+#include "platform/host/bitmaps/bitmapData.h"
 
 struct ImageFormats {
     Int32 (*read)(BaseBitmap& target, const std::string& path, Int32 frame, Bool& isFilm);

@@ -1,6 +1,6 @@
 #include "c4d/animation.h"
 
-#include "platform/host/nodes/nodeaccess.h"
+#include "platform/host/nodes/nodeAccess.h"
 
 #include <algorithm>
 

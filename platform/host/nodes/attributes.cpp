@@ -2,10 +2,10 @@
 
 #include "c4d/document.h"
 #include "c4d/messages.h"
-#include "c4d/nodedata.h"
+#include "c4d/nodeData.h"
 #include "platform/host/documents/undo.h"
-#include "platform/host/nodes/descriptionfile.h"
-#include "platform/host/nodes/nodeaccess.h"
+#include "platform/host/nodes/descriptionFile.h"
+#include "platform/host/nodes/nodeAccess.h"
 #include "platform/host/nodes/registry.h"
 
 Bool describeNode(BaseList2D* node, Description& description, const DescID* single) {

@@ -1,5 +1,5 @@
 // Change counts. They only grow, and callers compare sums of them.
-#include "platform/host/nodes/nodeaccess.h"
+#include "platform/host/nodes/nodeAccess.h"
 
 #include <algorithm>
 

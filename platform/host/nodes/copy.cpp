@@ -1,8 +1,8 @@
 // Copies of nodes with all below them, and the links among the copies.
 #include "c4d/animation.h"
-#include "c4d/customdata.h"
-#include "c4d/nodedata.h"
-#include "platform/host/nodes/nodeaccess.h"
+#include "c4d/customData.h"
+#include "c4d/nodeData.h"
+#include "platform/host/nodes/nodeAccess.h"
 
 namespace {
 

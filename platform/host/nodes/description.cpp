@@ -1,8 +1,8 @@
 // Descriptions: filled from resources and code, and asked from a node's class.
 #include "c4d/description.h"
 
-#include "c4d/nodedata.h"
-#include "platform/host/nodes/descriptionfile.h"
+#include "c4d/nodeData.h"
+#include "platform/host/nodes/descriptionFile.h"
 #include "platform/host/nodes/registry.h"
 
 #include <algorithm>

@@ -1,10 +1,10 @@
 #include "c4d/node.h"
 
 #include "c4d/animation.h"
-#include "c4d/nodedata.h"
+#include "c4d/nodeData.h"
 #include "c4d/shader.h"
-#include "platform/host/documents/documentdata.h"
-#include "platform/host/nodes/nodeaccess.h"
+#include "platform/host/documents/documentData.h"
+#include "platform/host/nodes/nodeAccess.h"
 #include "platform/host/nodes/registry.h"
 
 #include <algorithm>

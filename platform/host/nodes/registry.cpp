@@ -7,7 +7,7 @@
 #include <unordered_map>
 
 #include "c4d/bitmap.h"
-#include "c4d/customgui.h"
+#include "c4d/customGui.h"
 #include "c4d/library.h"
 #include "c4d/node.h"
 #include "c4d/system.h"

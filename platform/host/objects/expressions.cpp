@@ -1,6 +1,6 @@
 #include "platform/host/objects/expressions.h"
 
-#include "c4d/nodedata.h"
+#include "c4d/nodeData.h"
 
 namespace {
 

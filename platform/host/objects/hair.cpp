@@ -2,7 +2,7 @@
 
 #include "c4d/document.h"
 #include "c4d/hair.h"
-#include "c4d/nodedata.h"
+#include "c4d/nodeData.h"
 #include "c4d/object.h"
 #include "c4d/tag.h"
 #include "platform/host/nodes/registry.h"

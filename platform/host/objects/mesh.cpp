@@ -2,8 +2,8 @@
 #include "c4d/object.h"
 #include "c4d/parallel.h"
 #include "c4d/tag.h"
-#include "platform/host/documents/scenefile.h"
-#include "platform/host/nodes/nodeaccess.h"
+#include "platform/host/documents/sceneFile.h"
+#include "platform/host/nodes/nodeAccess.h"
 
 #include <algorithm>
 #include <numbers>

@@ -1,9 +1,9 @@
 #include "c4d/mograph.h"
 
-#include "c4d/customdata.h"
-#include "c4d/nodedata.h"
+#include "c4d/customData.h"
+#include "c4d/nodeData.h"
 #include "c4d/object.h"
-#include "platform/host/documents/scenefile.h"
+#include "platform/host/documents/sceneFile.h"
 #include "platform/host/nodes/registry.h"
 #include "platform/host/objects/clones.h"
 

@@ -1,8 +1,8 @@
 #include "c4d/object.h"
 
-#include "c4d/nodedata.h"
+#include "c4d/nodeData.h"
 #include "c4d/tag.h"
-#include "platform/host/nodes/nodeaccess.h"
+#include "platform/host/nodes/nodeAccess.h"
 
 #include <algorithm>
 

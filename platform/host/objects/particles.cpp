@@ -2,10 +2,10 @@
 
 #include "c4d/document.h"
 #include "c4d/object.h"
-#include "platform/host/documents/documentdata.h"
-#include "platform/host/documents/scenefile.h"
-#include "platform/host/nodes/nodeaccess.h"
-#include "platform/host/nodes/nodetree.h"
+#include "platform/host/documents/documentData.h"
+#include "platform/host/documents/sceneFile.h"
+#include "platform/host/nodes/nodeAccess.h"
+#include "platform/host/nodes/nodeTree.h"
 #include "platform/host/objects/clones.h"
 
 #include <array>

@@ -1,8 +1,8 @@
 // The host's primitives: generators whose cache is a polygon object.
 #include "platform/host/objects/primitives.h"
 
-#include "c4d/nodedata.h"
-#include "platform/host/nodes/nodeaccess.h"
+#include "c4d/nodeData.h"
+#include "platform/host/nodes/nodeAccess.h"
 
 #include <algorithm>
 #include <numbers>
@@ -158,7 +158,7 @@ Builder* builderOf(Int32 type) {
         return plane;
     case objectType::cylinder:
         return cylinder;
-    case objectType::type5162:
+    case objectType::cone:
         return cone;
     default:
         return nullptr;

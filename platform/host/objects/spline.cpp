@@ -1,5 +1,5 @@
 #include "c4d/object.h"
-#include "platform/host/nodes/nodeaccess.h"
+#include "platform/host/nodes/nodeAccess.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "c4d/tag.h"
 
 #include "c4d/material.h"
-#include "platform/host/nodes/nodeaccess.h"
+#include "platform/host/nodes/nodeAccess.h"
 
 #include <algorithm>
 

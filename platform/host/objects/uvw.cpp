@@ -1,7 +1,7 @@
 // Texture coordinates by projection.
 #include "c4d/object.h"
 #include "c4d/tag.h"
-#include "platform/host/nodes/nodeaccess.h"
+#include "platform/host/nodes/nodeAccess.h"
 
 #include <algorithm>
 #include <numbers>

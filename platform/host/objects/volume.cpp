@@ -1,9 +1,9 @@
 // Volume objects of the host and their caches.
 #include "c4d/volume.h"
 
-#include "c4d/nodedata.h"
+#include "c4d/nodeData.h"
 #include "c4d/object.h"
-#include "platform/host/objects/volumeobject.h"
+#include "platform/host/objects/volumeObject.h"
 #include "platform/host/program/resources.h"
 #include "platform/host/volumes/grids.h"
 

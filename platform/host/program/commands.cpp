@@ -10,10 +10,10 @@
 #include "c4d/tag.h"
 #include "c4d/thread.h"
 #include "platform/host/documents/undo.h"
-#include "platform/host/nodes/nodetree.h"
+#include "platform/host/nodes/nodeTree.h"
 #include "platform/host/nodes/registry.h"
 #include "platform/host/program/session.h"
-#include "platform/host/rendering/pictureviewer.h"
+#include "platform/host/rendering/pictureViewer.h"
 
 namespace {
 

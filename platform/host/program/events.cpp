@@ -12,7 +12,7 @@
 #include "c4d/thread.h"
 #include "c4d/view.h"
 #include "platform/host/documents/undo.h"
-#include "platform/host/nodes/nodetree.h"
+#include "platform/host/nodes/nodeTree.h"
 #include "platform/host/nodes/registry.h"
 #include "platform/host/windows/windows.h"
 

@@ -5,7 +5,7 @@
 
 #include "c4d/files.h"
 #include "c4d/system.h"
-#include "platform/host/nodes/descriptionfile.h"
+#include "platform/host/nodes/descriptionFile.h"
 
 namespace {
 

@@ -16,7 +16,7 @@
 #include "platform/host/program/console.h"
 #include "platform/host/program/events.h"
 #include "platform/host/program/threads.h"
-#include "platform/host/rendering/pictureviewer.h"
+#include "platform/host/rendering/pictureViewer.h"
 #include "platform/host/windows/windows.h"
 
 namespace fs = std::filesystem;

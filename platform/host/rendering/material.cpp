@@ -2,10 +2,10 @@
 #include "c4d/material.h"
 
 #include "c4d/bitmap.h"
-#include "c4d/customdata.h"
+#include "c4d/customData.h"
 #include "c4d/document.h"
 #include "c4d/shader.h"
-#include "platform/host/rendering/materialpictures.h"
+#include "platform/host/rendering/materialPictures.h"
 
 #include <algorithm>
 

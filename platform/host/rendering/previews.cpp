@@ -8,7 +8,7 @@
 #include "c4d/thread.h"
 #include "platform/host/documents/undo.h"
 #include "platform/host/nodes/registry.h"
-#include "platform/host/rendering/materialpictures.h"
+#include "platform/host/rendering/materialPictures.h"
 
 #include <algorithm>
 

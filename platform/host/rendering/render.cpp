@@ -2,10 +2,10 @@
 #include "c4d/render.h"
 
 #include "c4d/document.h"
-#include "platform/host/bitmaps/bitmapdata.h"
-#include "platform/host/documents/documentdata.h"
-#include "platform/host/nodes/nodeaccess.h"
-#include "platform/host/rendering/renderbuffers.h"
+#include "platform/host/bitmaps/bitmapData.h"
+#include "platform/host/documents/documentData.h"
+#include "platform/host/nodes/nodeAccess.h"
+#include "platform/host/rendering/renderBuffers.h"
 
 #include <algorithm>
 #include <cstdio>

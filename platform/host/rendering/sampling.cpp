@@ -2,7 +2,7 @@
 #include "c4d/sampling.h"
 
 #include "c4d/document.h"
-#include "platform/host/rendering/pictureviewer.h"
+#include "platform/host/rendering/pictureViewer.h"
 
 #include <algorithm>
 

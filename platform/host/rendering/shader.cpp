@@ -2,7 +2,7 @@
 #include "c4d/shader.h"
 
 #include "c4d/bitmap.h"
-#include "c4d/customdata.h"
+#include "c4d/customData.h"
 #include "c4d/document.h"
 #include "c4d/files.h"
 #include "platform/host/nodes/registry.h"

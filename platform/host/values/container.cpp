@@ -1,6 +1,6 @@
 #include "c4d/container.h"
 
-#include "c4d/customdata.h"
+#include "c4d/customData.h"
 
 #include <algorithm>
 #include <cmath>

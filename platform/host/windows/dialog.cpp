@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "c4d/document.h"
-#include "c4d/listview.h"
+#include "c4d/listView.h"
 #include "platform/host/nodes/registry.h"
 #include "platform/host/windows/gadget.h"
 #include "platform/host/windows/lists.h"

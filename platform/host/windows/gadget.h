@@ -8,7 +8,7 @@
 
 #include <cairo.h>
 
-#include "c4d/customgui.h"
+#include "c4d/customGui.h"
 #include "c4d/dialog.h"
 
 struct Layout;
@@ -194,7 +194,7 @@ constexpr Int32 kMenuBarHeight = 22; // above the window's own area
 constexpr Int32 kScrollBar = 10;
 void forEachGadget(Gadget& root, const std::function<void(Gadget&)>& visit); // custom GUIs included
 
-// ---- userarea.cpp
+// ---- userArea.cpp
 
 void attachArea(GeUserArea& area, Gadget& gadget);
 void sizeArea(GeUserArea& area, Int32 width, Int32 height); // and draws it when the size is new

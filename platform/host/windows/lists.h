@@ -1,7 +1,7 @@
 // What lists and trees keep for the host.
 #pragma once
 
-#include "c4d/listview.h"
+#include "c4d/listView.h"
 
 struct ListRows {
     struct Row {

@@ -5,7 +5,7 @@
 #include <span>
 
 #include "c4d/bitmap.h"
-#include "c4d/customdata.h"
+#include "c4d/customData.h"
 #include "c4d/document.h"
 #include "c4d/node.h"
 #include "platform/host/bitmaps/fonts.h"

@@ -4,7 +4,7 @@
 #include <set>
 #include <utility>
 
-#include "c4d/userarea.h"
+#include "c4d/userArea.h"
 #include "platform/host/program/clock.h"
 
 namespace {

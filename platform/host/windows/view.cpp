@@ -1,14 +1,14 @@
 #include "c4d/view.h"
 
 #include "c4d/messages.h"
-#include "c4d/nodedata.h"
+#include "c4d/nodeData.h"
 #include "c4d/plugins.h"
 #include "c4d/render.h"
 #include "c4d/thread.h"
-#include "platform/host/documents/documentdata.h"
+#include "platform/host/documents/documentData.h"
 #include "platform/host/documents/undo.h"
-#include "platform/host/nodes/nodeaccess.h"
-#include "platform/host/nodes/nodetree.h"
+#include "platform/host/nodes/nodeAccess.h"
+#include "platform/host/nodes/nodeTree.h"
 #include "platform/host/windows/views.h"
 
 #include <algorithm>

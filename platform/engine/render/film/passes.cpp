@@ -1,4 +1,5 @@
 #include "render/film/passes.h"
+#include "render/nameHash.h"
 
 #include "render/colorMath.h"
 #include "render/film/outputs.h"

@@ -141,12 +141,6 @@ std::shared_ptr<const Material> compileMaterial(TextureCompiler& textures, const
 std::shared_ptr<const Emission> compileEmission(TextureCompiler& textures, const NodeState* node);
 std::shared_ptr<const Medium> compileMedium(TextureCompiler& textures, const NodeState* node);
 
-// The index of glass for light of a wavelength in micrometres.
-float dispersedIndex(float ior, float dispersion, float wavelength);
-
 bool isMaterial(NodeType type);
-std::uint32_t hashName(std::string_view name); // as id mattes expect it
-Vec3 blackBody(float kelvin);                  // colour of glowing matter, luminance 1
-float heatBrightness(float kelvin);            // of such matter, beside the sun's surface
 
 } // namespace Lumora::Render

@@ -1,3 +1,4 @@
+#include "render/nameHash.h"
 #include "render/world/fineSurface.h"
 #include "render/world/nodeBuilder.h"
 #include "render/world/solids.h"

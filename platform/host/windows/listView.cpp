@@ -1,4 +1,4 @@
-#include "c4d/listview.h"
+#include "c4d/listView.h"
 
 #include <algorithm>
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "c4d/animation.h"
-#include "platform/host/nodes/nodeaccess.h"
+#include "platform/host/nodes/nodeAccess.h"
 
 #include <string>
 #include <string_view>

@@ -1,8 +1,8 @@
 // A picture of a view: the wires of the scene's meshes below what was drawn.
 #include "c4d/object.h"
-#include "platform/host/bitmaps/bitmapdata.h"
+#include "platform/host/bitmaps/bitmapData.h"
 #include "platform/host/bitmaps/fonts.h"
-#include "platform/host/nodes/nodetree.h"
+#include "platform/host/nodes/nodeTree.h"
 #include "platform/host/windows/views.h"
 
 #include <cairo.h>

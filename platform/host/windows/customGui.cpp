@@ -1,8 +1,8 @@
 // Custom GUIs: the base of those of plug-ins, and the host's own.
-#include "c4d/customgui.h"
+#include "c4d/customGui.h"
 
 #include "c4d/bitmap.h"
-#include "c4d/customdata.h"
+#include "c4d/customData.h"
 #include "c4d/node.h"
 #include "platform/host/nodes/registry.h"
 #include "platform/host/windows/gadget.h"

@@ -9,7 +9,7 @@
 
 #include "c4d/container.h"
 #include "c4d/files.h"
-#include "platform/host/values/containertext.h"
+#include "platform/host/values/containerText.h"
 
 namespace fs = std::filesystem;
 

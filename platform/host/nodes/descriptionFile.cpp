@@ -1,7 +1,7 @@
 // Reads description resources: X.h for the ids, X.str for texts, X.res for the elements.
-#include "platform/host/nodes/descriptionfile.h"
+#include "platform/host/nodes/descriptionFile.h"
 
-#include "c4d/customgui.h"
+#include "c4d/customGui.h"
 #include "c4d/files.h"
 #include "c4d/system.h"
 #include "platform/host/nodes/registry.h"

@@ -4,9 +4,9 @@
 #include "platform/host/nodes/registry.h"
 #include "platform/host/objects/clones.h"
 #include "platform/host/objects/hair.h"
-#include "platform/host/objects/volumeobject.h"
-#include "platform/host/rendering/materialpictures.h"
-#include "platform/host/rendering/renderbuffers.h"
+#include "platform/host/objects/volumeObject.h"
+#include "platform/host/rendering/materialPictures.h"
+#include "platform/host/rendering/renderBuffers.h"
 
 struct ShaderAccess {
     static BaseList2D* make(Int32 type) { return new BaseShader(type); }

@@ -1,4 +1,4 @@
-#include "platform/host/bitmaps/psdfile.h"
+#include "platform/host/bitmaps/psdFile.h"
 
 #include <bit>
 #include <fstream>

@@ -1,9 +1,9 @@
 #include "c4d/animation.h"
-#include "c4d/customdata.h"
-#include "platform/host/documents/scenefile.h"
-#include "platform/host/documents/scenewords.h"
-#include "platform/host/nodes/nodeaccess.h"
-#include "platform/host/values/containertext.h"
+#include "c4d/customData.h"
+#include "platform/host/documents/sceneFile.h"
+#include "platform/host/documents/sceneWords.h"
+#include "platform/host/nodes/nodeAccess.h"
+#include "platform/host/values/containerText.h"
 
 #include <charconv>
 

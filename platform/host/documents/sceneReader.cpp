@@ -1,13 +1,13 @@
-#include "c4d/customdata.h"
+#include "c4d/customData.h"
 #include "c4d/files.h"
-#include "c4d/nodedata.h"
+#include "c4d/nodeData.h"
 #include "c4d/object.h"
 #include "c4d/tag.h"
-#include "platform/host/documents/documentdata.h"
-#include "platform/host/documents/scenefile.h"
-#include "platform/host/documents/scenewords.h"
-#include "platform/host/nodes/nodetree.h"
-#include "platform/host/values/containertext.h"
+#include "platform/host/documents/documentData.h"
+#include "platform/host/documents/sceneFile.h"
+#include "platform/host/documents/sceneWords.h"
+#include "platform/host/nodes/nodeTree.h"
+#include "platform/host/values/containerText.h"
 
 #include <algorithm>
 #include <array>

@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "c4d/bitmap.h"
-#include "c4d/customdata.h"
-#include "c4d/customgui.h"
+#include "c4d/customData.h"
+#include "c4d/customGui.h"
 #include "platform/host/nodes/attributes.h"
 #include "platform/host/nodes/registry.h"
 #include "platform/host/windows/gadget.h"

@@ -1,4 +1,4 @@
-#include "c4d/basetime.h"
+#include "c4d/baseTime.h"
 
 #include <algorithm>
 #include <cmath>

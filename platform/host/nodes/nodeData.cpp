@@ -1,5 +1,5 @@
 // The base versions of what a plug-in class can override.
-#include "c4d/nodedata.h"
+#include "c4d/nodeData.h"
 
 #include "c4d/description.h"
 #include "c4d/ids.h"

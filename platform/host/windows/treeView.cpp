@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <map>
 
-#include "c4d/listview.h"
+#include "c4d/listView.h"
 #include "c4d/menu.h"
 #include "platform/host/windows/gadget.h"
 #include "platform/host/windows/lists.h"

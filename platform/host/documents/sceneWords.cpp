@@ -1,4 +1,4 @@
-#include "platform/host/documents/scenewords.h"
+#include "platform/host/documents/sceneWords.h"
 
 #include <algorithm>
 #include <cctype>

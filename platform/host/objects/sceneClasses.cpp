@@ -1,6 +1,6 @@
 // The host's own documents, layers, objects and tags, and what new ones start with.
-#include "c4d/nodedata.h"
-#include "platform/host/nodes/nodeaccess.h"
+#include "c4d/nodeData.h"
+#include "platform/host/nodes/nodeAccess.h"
 #include "platform/host/objects/expressions.h"
 #include "platform/host/objects/primitives.h"
 
@@ -66,7 +66,7 @@ const HostType kObjects[] = {
     {objectType::light, "Light", kLightStart}, {objectType::camera, "Camera", kCameraStart}, {objectType::floor, "Floor", {}},
     {objectType::sky, "Sky", {}}, {objectType::foreground, "Foreground", {}}, {objectType::background, "Background", {}},
     {objectType::instance, "Instance", {}}, {objectType::null, "Null", {}}, {objectType::cube, "Cube", kCubeStart},
-    {objectType::sphere, "Sphere", kSphereStart}, {objectType::type5162, "Cone", {}}, {objectType::disc, "Disc", kDiscStart},
+    {objectType::sphere, "Sphere", kSphereStart}, {objectType::cone, "Cone", {}}, {objectType::disc, "Disc", kDiscStart},
     {objectType::plane, "Plane", kPlaneStart}, {objectType::cylinder, "Cylinder", kCylinderStart},
     // Only stored: generators of the host and objects of other vendors' plug-ins.
     {objectType::type1023467, "Generator 1023467", {}}, {objectType::type1027654, "Generator 1027654", {}},

@@ -1,5 +1,5 @@
 // Reading and writing of image files.
-#include "platform/host/bitmaps/psdfile.h"
+#include "platform/host/bitmaps/psdFile.h"
 #include "platform/host/images/formats.h"
 #include "platform/host/program/resources.h"
 

@@ -3,7 +3,7 @@
 
 #include <memory>
 
-#include "c4d/customgui.h"
+#include "c4d/customGui.h"
 
 // Rows of a list gadget, each a container by column id; further entries are kept. Rows may come before the columns.
 class SimpleListView {

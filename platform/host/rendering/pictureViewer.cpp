@@ -1,10 +1,10 @@
-#include "platform/host/rendering/pictureviewer.h"
+#include "platform/host/rendering/pictureViewer.h"
 
 #include "c4d/document.h"
 #include "c4d/files.h"
 #include "c4d/render.h"
 #include "c4d/thread.h"
-#include "platform/host/rendering/renderbuffers.h"
+#include "platform/host/rendering/renderBuffers.h"
 
 #include <algorithm>
 #include <atomic>

@@ -1,5 +1,5 @@
 // Areas that their owner paints: state, places, input states, and drawing into a bitmap.
-#include "c4d/userarea.h"
+#include "c4d/userArea.h"
 
 #include <algorithm>
 #include <cmath>

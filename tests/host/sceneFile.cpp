@@ -1,7 +1,7 @@
 // Scene files hold all that a document holds, and damaged ones say where.
 #include "c4d.h"
 #include "platform/host/nodes/registry.h"
-#include "platform/host/values/containertext.h"
+#include "platform/host/values/containerText.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
-#include "c4d/clipmap.h"
+#include "c4d/clipMap.h"
 
-#include "platform/host/bitmaps/bitmapdata.h"
+#include "platform/host/bitmaps/bitmapData.h"
 #include "platform/host/bitmaps/fonts.h"
 
 #include <algorithm>

@@ -1,11 +1,11 @@
 // Documents to and from files.
-#include "platform/host/documents/scenefile.h"
+#include "platform/host/documents/sceneFile.h"
 
 #include "c4d/messages.h"
 #include "c4d/render.h"
-#include "platform/host/documents/documentdata.h"
-#include "platform/host/nodes/nodeaccess.h"
-#include "platform/host/nodes/nodetree.h"
+#include "platform/host/documents/documentData.h"
+#include "platform/host/nodes/nodeAccess.h"
+#include "platform/host/nodes/nodeTree.h"
 
 #include <filesystem>
 #include <fstream>

@@ -1,8 +1,8 @@
-#include "platform/host/program/scriptnode.h"
+#include "platform/host/program/scriptNode.h"
 
 #include "c4d/ids.h"
 #include "c4d/node.h"
-#include "c4d/nodedata.h"
+#include "c4d/nodeData.h"
 #include "platform/host/nodes/registry.h"
 
 namespace {

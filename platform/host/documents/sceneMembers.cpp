@@ -1,7 +1,7 @@
 // What objects and tags hold beside their containers, in scene files.
-#include "platform/host/documents/documentdata.h"
-#include "platform/host/documents/scenefile.h"
-#include "platform/host/nodes/nodeaccess.h"
+#include "platform/host/documents/documentData.h"
+#include "platform/host/documents/sceneFile.h"
+#include "platform/host/nodes/nodeAccess.h"
 
 #include <array>
 #include <numbers>

@@ -1,6 +1,6 @@
-#include "c4d/customdata.h"
+#include "c4d/customData.h"
 
-#include "platform/host/values/containertext.h"
+#include "platform/host/values/containerText.h"
 
 #include <algorithm>
 
