@@ -55,10 +55,32 @@ extern std::shared_ptr<HelpDialog> helpDlg;
 extern std::shared_ptr<ExportDialog> exportDlg;
 
 // Makes the window when there is none and shows it; null: there is no such window, or it cannot open now. The viewer
-// and its toolbar are opened by the controller.
+// and its toolbar have functions of their own.
 GeDialog* openWindow(WindowId id);
 void closeWindow(WindowId id);
 void closeAllWindows(); // but for those two
+Bool openRenderDialog();
+void closeRenderDialog();
+Bool openToolbarDialog();
+void closeLumoraDialog(); // the toolbar
+Bool InitFromRestoreLayout();
+
+// ---- What buttons and menus ask of tools/
+Bool openIvexExportDialog();
+Bool openImageSaverDialog();
+Bool exportAnimatedIVEX(const String& path);     // returns when the package is written, and ends the host
+Bool openAnimatedIvexExport(const String& path); // in the export window, while the user works on
+
+// ---- And of documents/
+void doVersionConvertion(BaseDocument* document, Int32 version, const BaseContainer& settings); // converted before
+void markMaterials();
+void processCopyMessages(const DocumentInfoData& info, BaseDocument* document);
+void processPasteMessages(const DocumentInfoData& info, BaseDocument* document);
+void loadStandaloneScene();
+void exportStandaloneScene(const String& suffix);
+void editInStandalone(const String& file); // empty: the present scene
+void showInNodeGraphWindow();
+void newCloudRenderTask();
 
 void showHelpPage(const String& page, const String& webPage);
 void showHelpTopic(Int32 pluginId);

@@ -4,6 +4,8 @@
 
 #include <thread>
 
+EngineLock engineLock;
+
 Bool ReentrantSpinLock::take() {
     const Int32 self = GetCurrentThreadId();
     if (ownerThread == self) return false;

@@ -37,6 +37,8 @@ struct EngineLock {
     std::atomic<Bool> busy = false;
 };
 
+extern EngineLock engineLock;
+
 Bool lockEngine(EngineLock& lock);
 void unlockEngine(EngineLock& lock);
 

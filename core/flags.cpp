@@ -1,7 +1,5 @@
 #include "core/flags.h"
 
-#include "core/lumoraLive.h"
-
 SharedFlag renderErrorFlag = false;
 SharedFlag renderFailureFlag = false;
 SharedFlag cancelExport = false;
@@ -12,21 +10,31 @@ SharedFlag firstImagePending = false;
 SharedInt clayMode = 0;
 std::atomic<Float32> sceneScale = 0.01F;
 
+SharedFlag pvAnalyse = false;
+SharedFlag pvCollectUnused = false;
+SharedInt pvMotionBlurMode = 2;
+std::atomic<VideoPostStruct*> vpCallRecord = nullptr;
+
 SharedFlag inDragEnabled = true;
 SharedFlag viewportImagePending = false;
 SharedInt pendingUpdateFlags = 0;
 SharedFlag needApiUpdate = false;
+SharedFlag apiUpdateRunning = false;
 
 SharedFlag cameraImagerOverride = false;
 SharedFlag cameraPostOverride = false;
 
+SharedFlag engineStarted = false;
+SharedFlag noGui = false;
+SharedFlag activityEnded = false;
+SharedFlag programEnding = false;
 SharedFlag lastSessionCrashed = false;
 SharedFlag moduleClosing = false;
 SharedFlag closeAllRunning = false;
 SharedFlag materialConvertBusy = false;
 
 Bool isCancelled() {
-    const VideoPostStruct* call = liveController ? liveController->vpCallRecord.load() : nullptr;
+    const VideoPostStruct* call = vpCallRecord;
     if (call && call->thread && call->thread->TestBreak()) cancelExport = true;
     return cancelExport || sendAborted;
 }

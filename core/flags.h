@@ -28,18 +28,29 @@ extern std::atomic<Float32> sceneScale; // metres in a host unit of the document
 // The user, the host's render thread or the end of the module wants the present send to stop.
 Bool isCancelled();
 
+// ---- Final frames: what their video post says of the scene, while they render
+extern SharedFlag pvAnalyse;                       // the analysis tells which objects move
+extern SharedFlag pvCollectUnused;                 // materials without use are left out
+extern SharedInt pvMotionBlurMode;                 // 0 off, 1 of the camera, 2 of objects too
+extern std::atomic<VideoPostStruct*> vpCallRecord; // null: none renders
+
 // ---- Live updates
 extern SharedFlag inDragEnabled;        // false: the scene is slow to follow, and the engine renders with fewer samples
 extern SharedFlag viewportImagePending; // a new engine image waits for the host's viewport
 // What may differ between document and engine, in bits of UpdateFlag. Anybody adds; only what brings a kind of change
 // into the engine takes its bit away.
 extern SharedInt pendingUpdateFlags;
-extern SharedFlag needApiUpdate; // an engine update, soon; a thread paces it
+extern SharedFlag needApiUpdate;    // an engine update, soon; a thread paces it
+extern SharedFlag apiUpdateRunning; // the engine takes changes over
 
 // ---- The active camera brings its own imager or post-processing, which then ignore edits
 extern SharedFlag cameraImagerOverride, cameraPostOverride;
 
 // ---- Start and end
+extern SharedFlag engineStarted;      // the engine runs; it starts with the first who needs it
+extern SharedFlag noGui;              // the host was started without windows
+extern SharedFlag activityEnded;      // the host's end of activity was handled
+extern SharedFlag programEnding;      // windows skip their closing work
 extern SharedFlag lastSessionCrashed; // the log of the run before did not end cleanly
 extern SharedFlag moduleClosing;      // from the first step of the shutdown on; translations return at once
 extern SharedFlag closeAllRunning;

@@ -1,22 +1,40 @@
 #include "core/log.h"
 
-#include "core/lumoraLive.h"
+#include "core/engineLock.h"
+#include "core/files/sessionLog.h"
+#include "core/flags.h"
 #include "core/numberText.h"
 
 std::atomic<Int32> logMask = LOG_RENDER;
 std::atomic<Bool> statusBusy = false;
 
 static ReentrantSpinLock logLock;
+static BaseFile logFile;
+static Filename logPath;
 
 static Bool passesMask(Int32 category) {
     return category == LOG_ALWAYS || (category & logMask);
 }
 
+void openLogFile() {
+    const Filename path = findSessionLog();
+    if (logFile.Open(path, FILEOPEN::WRITE)) {
+        logFile.Close();
+        logPath = path;
+        beginSessionLog();
+    } else {
+        GePrint("Couldn't created the log file:" + path.GetString());
+    }
+}
+
+Filename getLogPath() {
+    return logPath;
+}
+
 void writeLog(Int32 category, Bool withTime, const String& text) {
-    if (!passesMask(category) || !liveController) return;
+    if (!passesMask(category)) return;
     const SpinLockGuard guard(logLock);
-    BaseFile* file = liveController->logFile.get();
-    if (!file || liveController->logPath.IsEmpty()) return; // the start told that there is none
+    if (logPath.IsEmpty()) return; // the start told that there is none
 
     String entry = text;
     if (withTime) entry = DateTime::Now().Format("[%F %T]") + "[" + numberText(category) + "] " + text;
@@ -24,12 +42,12 @@ void writeLog(Int32 category, Bool withTime, const String& text) {
     char bytes[kLongest + 1];
     const Int32 length = entry.GetCString(bytes, sizeof bytes);
 
-    if (!file->Open(liveController->logPath, FILEOPEN::APPEND)) {
-        GePrint("Log write error:" + liveController->logPath.GetString());
+    if (!logFile.Open(logPath, FILEOPEN::APPEND)) {
+        GePrint("Log write error:" + logPath.GetString());
         return;
     }
-    file->WriteBytes(bytes, length);
-    file->Close();
+    logFile.WriteBytes(bytes, length);
+    logFile.Close();
 }
 
 static void showStatus(const String& text) {
@@ -53,7 +71,7 @@ void logStatus(const String& text) {
 
 static void print(const String& text, Bool toFile) {
     GePrint(text);
-    if (liveController && liveController->engineStarted) Lumora::ApiLogManager::log(text.ToUtf8().c_str());
+    if (engineStarted) Lumora::ApiLogManager::log(text.ToUtf8().c_str());
     if (toFile) writeLog(LOG_ALWAYS, true, text + "\n");
 }
 

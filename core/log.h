@@ -21,6 +21,9 @@ enum LogCategory : Int32 {
 extern std::atomic<Int32> logMask;   // categories that are written; with 0 only what went wrong
 extern std::atomic<Bool> statusBusy; // a status message is being shown
 
+void openLogFile();    // emptied for this run; without it nothing is logged to a file
+Filename getLogPath(); // empty: no file
+
 // One entry of the log file. Without time it continues the line before it; lines end where a text ends with "\n".
 void writeLog(Int32 category, Bool withTime, const String& text);
 

@@ -6,7 +6,8 @@
 
 Bool registerPlugins(); // all of them, in their order
 
-Bool registerLumoraLive();
+Bool registerLumoraLive(); // the live render and everything that belongs to it
+void closeLumoraLive();
 Bool registerSceneHook();
 Bool installConnectLibrary();
 

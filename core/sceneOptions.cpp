@@ -1,13 +1,13 @@
 #include "core/sceneOptions.h"
 
 #include "core/engine/engineOwner.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
 #include "core/pluginPrefs.h"
 
 SceneOptions getSceneOptions() {
     if (getEngineOwner() == EngineOwner::finalFrames)
-        return {.cameraBlur = liveController->pvMotionBlurMode != 0,
-                .objectBlur = liveController->pvMotionBlurMode == 2,
+        return {.cameraBlur = pvMotionBlurMode != 0,
+                .objectBlur = pvMotionBlurMode == 2,
                 .vertexBlur = true,
                 .showsHidden = true,
                 .finerVolumes = true};

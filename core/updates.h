@@ -4,6 +4,8 @@
 
 #include "c4d.h"
 
+class Settings;
+
 enum UpdateFlag : Int32 {
     updateOfCamera = 1,
     updateOfMaterials = 2,
@@ -32,6 +34,8 @@ enum EngineChange : Int32 {
 // Adds the flags to what is due, and serves all of it when the engine can follow now; else it waits. `dragTimed`: a
 // slow check begins the quick mode. True: something had changed.
 Bool RequestUpdate(Int32 flags, Bool dragTimed = false);
+
+void updateCamera(Settings* settings, Bool full); // in scene/camera.cpp
 
 // Serves what is due, once the engine shows what it got before. Comes with every message and timer tick.
 void checkASyncUpdates();

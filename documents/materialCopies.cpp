@@ -2,9 +2,10 @@
 // materials whose shaders they use. Those that take colours or places from objects take them from the copied ones.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
+#include "core/dialogs.h"
 #include "core/kept.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
+#include "core/nodes/linkTo.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
@@ -112,7 +113,7 @@ void linkToPasted(BaseMaterial* material, const std::vector<LinkedObject>& links
 
 } // namespace
 
-void lumoraLive::processCopyMessages(const DocumentInfoData& info, BaseDocument* document) {
+void processCopyMessages(const DocumentInfoData& info, BaseDocument* document) {
     *copied = std::make_unique<Copied>();
     (*copied)->source = document;
     std::vector<BaseMaterial*> materials;
@@ -134,7 +135,7 @@ void lumoraLive::processCopyMessages(const DocumentInfoData& info, BaseDocument*
 }
 
 // Each paste stands for itself: what the host has not brought is made anew, and all are linked to each other.
-void lumoraLive::processPasteMessages(const DocumentInfoData& info, BaseDocument* document) {
+void processPasteMessages(const DocumentInfoData& info, BaseDocument* document) {
     if (!*copied || (*copied)->materials.empty() || !info.elements || (*copied)->source == document) return;
     AliasTrans copies;
     if (!copies.Init(document)) return;
@@ -160,7 +161,7 @@ void lumoraLive::processPasteMessages(const DocumentInfoData& info, BaseDocument
 }
 
 // Copies of a document tell by this mark which material they were made from.
-void lumoraLive::markMaterials() {
+void markMaterials() {
     if (logMask & LOG_RENDER) writeLog(LOG_RENDER, false, "<markMaterials>\n");
     BaseDocument* active = GetActiveDocument();
     if (!active) return;

@@ -2,8 +2,8 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
+#include "core/dialogs.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
@@ -114,7 +114,7 @@ void giveSettingsToVideoPost(BaseDocument* document, const BaseContainer& settin
 
 } // namespace
 
-void lumoraLive::doVersionConvertion(BaseDocument* document, Int32 version, const BaseContainer& settings) {
+void doVersionConvertion(BaseDocument* document, Int32 version, const BaseContainer& settings) {
     constexpr Int32 kUnitDisplacement = 2221004, kLastWithoutVideoPost = 2242002;
     constexpr Int32 kFirstOldComposite = 3080000, kLastOldComposite = 3080007;
     if (!document) return;

@@ -6,14 +6,17 @@
 #include "core/engine/deviceManager.h"
 #include "core/engine/engineGraph.h"
 #include "core/engine/engineOwner.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
 #include "materials/toHost/matConverter.h"
+#include "scene/camera.h"
 #include "scene/engineScene.h"
 #include "scene/lights/lightCollector.h"
+#include "scene/sceneSend.h"
 
 using namespace Lumora;
 
@@ -32,10 +35,10 @@ Bool saveScene(const Filename& file) {
     return false;
 }
 
-void sendForFile(lumoraLive& live) {
-    live.setRenderState(stateExporting);
-    live.deviceManager->restoreDeviceStates(live.renderState);
-    live.SendAndStartRender(GetActiveDocument(), false, nullptr);
+void sendForFile() {
+    liveController->setRenderState(stateExporting);
+    deviceManager->restoreDeviceStates(liveController->renderState);
+    liveController->SendAndStartRender(GetActiveDocument(), false, nullptr);
 }
 
 ApiNodeGraph* findGraphOf(const BaseMaterial* material) {
@@ -48,25 +51,27 @@ ApiNodeGraph* findGraphOf(const BaseMaterial* material) {
 
 } // namespace
 
-void lumoraLive::exportStandaloneScene(const String& suffix) {
+void exportStandaloneScene(const String& suffix) {
     Filename file;
-    const EngineClaim claim = claimForUser();
+    const EngineClaim claim = liveController->claimForUser();
     if (!claim || !FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save", file, suffix)) return;
-    const Bool wasLive = renderState == stateRendering || renderState == stateFinished;
-    if (engineStarted) sendForFile(*this);
+    const Bool wasLive = liveController->renderState == stateRendering || liveController->renderState == stateFinished;
+    if (engineStarted) sendForFile();
     if (ApiRenderEngine::getRenderTargetNode() && saveScene(file) &&
         QuestionDialog("Do you want to open the exported file in Lumora Standalone?"))
         editInStandalone(file.GetString());
-    setRenderState(wasLive ? stateRendering : stateIdle); // the live render goes on, and follows edits again
-    setExportStatus(exportUpdated, 0, false);
+    liveController->setRenderState(wasLive ? stateRendering
+                                           : stateIdle); // the live render goes on, and follows edits again
+    liveController->setExportStatus(exportUpdated, 0, false);
     if (wasLive) requestApiUpdate("EXPORTED");
 }
 
 // The materials of a scene file become those of the active document. The running render does not notice.
-void lumoraLive::loadStandaloneScene() {
+void loadStandaloneScene() {
     Filename file;
-    if (!claimForUser() || !FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::LOAD, "Load", file, "lms")) return;
-    if (!engineStarted) initLumoraLive();
+    if (!liveController->claimForUser() || !FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::LOAD, "Load", file, "lms"))
+        return;
+    if (!engineStarted) liveController->initLumoraLive();
     ApiRootNodeGraph* scene = engineStarted ? ApiRootNodeGraph::create(kVersion) : nullptr;
     if (!scene) return;
     if (scene->importFromFile(file.GetString().ToUtf8().c_str(), kVersion)) {
@@ -79,16 +84,16 @@ void lumoraLive::loadStandaloneScene() {
     scene->destroy();
 }
 
-void lumoraLive::editInStandalone(const String& name) {
+void editInStandalone(const String& name) {
     const BaseDocument* document = GetActiveDocument();
     if (!document) return;
     const Filename file = name.IsEmpty() ? getFolder(document) + "temp.lms" : Filename(name);
     if (name.IsEmpty() && engineStarted && !ApiRenderEngine::getRenderTargetNode()) { // it has no whole scene
-        const EngineClaim claim = claimForUser();
+        const EngineClaim claim = liveController->claimForUser();
         if (!claim) return;
-        sendForFile(*this);
-        setRenderState(stateIdle);
-        setExportStatus(exportUpdated, 0, false);
+        sendForFile();
+        liveController->setRenderState(stateIdle);
+        liveController->setExportStatus(exportUpdated, 0, false);
         if (!ApiRenderEngine::getRenderTargetNode()) return; // cancelled, or failed
     }
     if (name.IsEmpty() && !saveScene(file)) return;
@@ -103,13 +108,14 @@ void lumoraLive::editInStandalone(const String& name) {
 }
 
 // What belongs to the selected tag, or else to the selected material.
-void lumoraLive::showInNodeGraphWindow() {
+void showInNodeGraphWindow() {
     const BaseDocument* document = GetActiveDocument();
     const BaseTag* tag = document ? document->GetActiveTag() : nullptr;
     ApiNodeGraph* graph = ApiProjectManager::rootNodeGraph();
     if (tag && tag->GetType() == pluginId::LumoraCameraTag) {
-        ApiNode* camera = renderTarget ? renderTarget->connectedNode(Pin::camera) : nullptr;
-        if (camera) graph->selectItem(camera);
+        ApiNode* cameraState =
+            liveController->renderTarget ? liveController->renderTarget->connectedNode(Pin::camera) : nullptr;
+        if (cameraState) graph->selectItem(cameraState);
     } else if (tag && tag->GetType() == pluginId::LumoraLightTag) {
         graph = lightCollector->findGraph(tag->GetObject());
     } else if (document) {
@@ -118,6 +124,6 @@ void lumoraLive::showInNodeGraphWindow() {
     if (graph) graph->showWindow(true, nullptr, false);
 }
 
-void lumoraLive::newCloudRenderTask() {
+void newCloudRenderTask() {
     ApiRenderCloudManager::newRenderTask("test1");
 }

@@ -1,7 +1,8 @@
 #include "gui/popupMenu.h"
 
 #include "catalogues/nodeCatalog.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
+#include "gui/nodeChoice.h"
 
 namespace {
 
@@ -23,7 +24,7 @@ void addShaderTypes(BaseContainer& menu, UInt32 categories) {
         if (section.GetCount() > 1) menu.SetContainer(nextSubMenu++, section);
         section.Clear();
     };
-    for (const NodeCatalogEntry& entry : liveController->nodeCatalog) {
+    for (const NodeCatalogEntry& entry : (*nodeCatalog)) {
         if (!entry.pluginId) {
             close();
             section.SetString(popup::popupTitle, entry.name);

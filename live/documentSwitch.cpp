@@ -2,7 +2,9 @@
 
 #include "core/dialogs.h"
 #include "core/engine/engineOwner.h"
-#include "core/lumoraLive.h"
+#include "core/engine/graphCache.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "live/trace.h"
 #include "materials/matManager.h"
 #include "scene/engineScene.h"
@@ -14,10 +16,10 @@
 namespace {
 
 // The rendered document is closed: nothing of it may stay.
-void forgetRenderedDocument(lumoraLive& live) {
+void forgetRenderedDocument() {
     const EngineClaim claim(EngineOwner::liveRender);
     if (!claim.isOutermost()) return; // a later message comes here again
-    live.clearEngine();
+    liveController->clearEngine();
 }
 
 void showSettings() {
@@ -40,22 +42,23 @@ Bool lumoraLive::showsActiveDocument() const {
     return getRenderedDocument() == GetActiveDocument();
 }
 
-void followActiveDocument(lumoraLive& live) {
-    if (!live.engineStarted) return;
+void followActiveDocument() {
+    if (!engineStarted) return;
     const EngineOwner owner = getEngineOwner();
     if (owner == EngineOwner::liveRender || owner == EngineOwner::exportJob) return; // they use the live settings
-    if (owner == EngineOwner::nobody && !live.activeDoc && (live.renderTarget || matMngr->getCount() > 0))
-        forgetRenderedDocument(live);
+    if (owner == EngineOwner::nobody && !liveController->activeDoc &&
+        (liveController->renderTarget || matMngr->getCount() > 0))
+        forgetRenderedDocument();
     BaseDocument* document = GetActiveDocument();
     if (!document || (document == liveSettings->getDoc() && liveSettings->docLive)) return;
     if (owner == EngineOwner::nobody) {
         matMngr->stampMaterialAddresses();
-        live.clearGraphCache();
+        clearGraphCache();
     }
     liveSettings->resetDefaults();
     liveSettings->setDoc(document, true);
     liveSettings->readPrmsFrScn(false);
-    live.viewportRendering = false;
+    liveController->viewportRendering = false;
     showSettings();
     if (isTracing()) GePrint("INTERNAL MESSAGE: [DOCUMENT CHANGED]");
 }

@@ -3,4 +3,4 @@
 
 class lumoraLive;
 
-void followActiveDocument(lumoraLive& live);
+void followActiveDocument();

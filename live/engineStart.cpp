@@ -2,14 +2,19 @@
 #include "core/engine/deviceManager.h"
 #include "core/engine/engineGraph.h"
 #include "core/engine/engineOwner.h"
+#include "core/engine/network.h"
+#include "core/engineLock.h"
 #include "core/files/texturePath.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "scene/engineScene.h"
 #include "scene/lights/environmentLinker.h"
+#include "scene/motion/shutterSettings.h"
+#include "settings/colorManagement.h"
 
 #include <algorithm>
 
@@ -23,16 +28,15 @@ Bool isFinal() {
     return getEngineOwner() == EngineOwner::finalFrames;
 }
 
-Bool showsImages(const lumoraLive& live) {
-    return live.renderState >= stateRendering;
+Bool showsImages() {
+    return liveController->renderState >= stateRendering;
 }
 
 void onNewImage(const Lumora::ApiRenderImages&, void*) {
     newImageFlag = true;
     if (!liveController || isFinal()) return;
-    lumoraLive& live = *liveController;
-    if (showsImages(live) && firstImagePending.exchange(false)) live.logRenderStatistics(2);
-    const Bool inViewport = showsImages(live) && pluginPrefs && pluginPrefs->viewportRenderRefresh != 0;
+    if (showsImages() && firstImagePending.exchange(false)) liveController->logRenderStatistics(2);
+    const Bool inViewport = showsImages() && pluginPrefs && pluginPrefs->viewportRenderRefresh != 0;
     if (inViewport) viewportImagePending = true;
     if (newImagePosted.exchange(true)) return; // the one that waits will show this image
     SpecialEventAdd(privateMessage::newImage);
@@ -52,12 +56,11 @@ void adviseOnMemory() {
 // Once for each failure; the main loop stops the render and opens the logs.
 void onRenderFailure(void*) {
     if (!liveController || renderFailureFlag) return;
-    lumoraLive& live = *liveController;
     logMask |= LOG_RENDER;
     logMsg(LOG_RENDER, String(88, '-'));
     logMsg(LOG_RENDER, "<<< Render failure detected!!! >>>\nPlease check render statistics to solve the problem.");
-    if (!isFinal()) live.logRenderStatistics(1);
-    live.logDevices();
+    if (!isFinal()) liveController->logRenderStatistics(1);
+    logDevices();
     adviseOnMemory();
     if (isFinal())
         logPrint("Check geometry subdivisons.\n Picture viewer uses 'Render' subdivisions. But Live Viewer uses "
@@ -66,78 +69,16 @@ void onRenderFailure(void*) {
     renderFailureFlag = true;
 }
 
-// ---- Other machines
-
-String describe(const NetDaemon& slave) {
-    String address;
-    for (Int32 shift = 24; shift >= 0; shift -= 8)
-        address += (shift < 24 ? "." : "") + numberText(slave.address >> shift & 0xff);
-    return slave.name + " state:" + numberText(slave.state) + "  IP:" + address;
-}
-
-void onNetStatus(const Lumora::NetRenderStatus& status, void*) {
-    if (!liveController) return;
-    const std::lock_guard lock(liveController->netLock);
-    liveController->netStatus = status;
-}
-
-void onDaemonUpdate(const Lumora::NetDaemonInfo* daemons, std::uint32_t count, void*) {
-    if (!liveController) return;
-    std::vector<NetDaemon> slaves;
-    for (std::uint32_t i = 0; i < count; ++i) {
-        slaves.push_back({daemons[i].address, daemons[i].name, daemons[i].state});
-        logMsg(LOG_RENDER, "Daemon listener -> slave" + numberText(i) + ": " + describe(slaves.back()));
-    }
-    {
-        const std::lock_guard lock(liveController->netLock);
-        liveController->netDaemons = std::move(slaves);
-    }
-    if (isFinal()) liveController->bindNetSlaves();
-}
-
 } // namespace
-
-void lumoraLive::bindNetSlaves() {
-    using namespace Lumora::slaveState;
-    std::vector<NetDaemon> slaves;
-    {
-        const std::lock_guard lock(netLock);
-        slaves = netDaemons;
-    }
-    if (slaves.empty() || !netBindAll || !ApiNetRenderManager::isEnabled()) return;
-    logPrint("Bind to all slaves...");
-    struct Action {
-        Int32 state;
-        Bool binds;
-        const char* text;
-    };
-    constexpr Action kActions[] = {
-        {unknown, false, " *Unknown state on slave:"},
-        {wrongVersion, false, " ***Invalid version on slave:"},
-        {Lumora::slaveState::free, true, " Connecting to slave:"},
-        {boundElsewhere, false, " *Bound to other master slave:"},
-        {authenticating, true, " **Slave is authenticating:"},
-        {running, false, "Slave is running:"},
-        {crashed, false, " **Crashed slave:"},
-    };
-    for (std::size_t i = 0; i < slaves.size(); ++i) {
-        const auto action = std::ranges::find(kActions, slaves[i].state, &Action::state);
-        if (action == std::end(kActions)) continue;
-        if (action->binds)
-            netStealSlaves ? ApiNetRenderManager::stealDaemon(slaves[i].address)
-                           : ApiNetRenderManager::bindDaemon(slaves[i].address);
-        logPrint(action->text + numberText(i) + ":" + describe(slaves[i]));
-    }
-}
 
 // ---- Start
 
-static Bool startEngine(lumoraLive& live) {
+static Bool startEngine() {
     logStatus("Init LumoraLive...");
     if (!Lumora::apiMode_Shared_start()) return false;
-    live.loadOcioConfig();
+    liveColors->loadOcioConfig();
     if (lastSessionCrashed.exchange(false)) deleteTextureCache(); // it may be damaged
-    DeviceManager& devices = *live.deviceManager;
+    DeviceManager& devices = *deviceManager;
     if (!devices.readDone) {
         devices.useRtx = getAppPreference352();
         devices.compositeAovsOnGpu = getAppPreference433();
@@ -145,8 +86,7 @@ static Bool startEngine(lumoraLive& live) {
     }
     ApiRenderEngine::setOnNewImageCallback(onNewImage, nullptr);
     ApiRenderEngine::setOnRenderFailureCallback(onRenderFailure, nullptr);
-    ApiNetRenderManager::setNetStatusListener(onNetStatus, nullptr);
-    ApiNetRenderManager::setDaemonListener(onDaemonUpdate, nullptr);
+    watchNetwork();
     devices.disableAllDevices(); // until something renders
     return true;
 }
@@ -160,7 +100,7 @@ void lumoraLive::initLumoraLive() {
         const EngineGuard guard(engineLock);
         if (!guard) return; // another thread is at it
         const Bool isNew = !engineStarted;
-        if (isNew) engineStarted = startEngine(*this);
+        if (isNew) engineStarted = startEngine();
         if (!engineStarted) return logPrint("Initialization error!!!!");
         if (isNew) EventAdd(); // clones may stand where a pattern says, which the engine draws
         Lumora::ApiLogManager::registerLogCallbackProc(engineLogCallback);
@@ -199,10 +139,10 @@ void lumoraLive::logRenderStatistics(Int32 flags) {
         const auto links = [](Int32 group) {
             return engineScene ? engineScene->linkers[std::size_t(group)].count() : 0;
         };
-        logPrint(" MB:" + join(cameraMotionBlur, objectMotionBlur) + "  ST/MOV:" + join(links(0), links(1)) +
-                 "  Nodes:" + join(itemArraySize(rootItems)) + "  Tris:" + formatCount(geometry.triangles) +
-                 "  DispTris:" + formatCount(geometry.displacedTriangles) + "  Hairs:" + formatCount(geometry.hairs) +
-                 "  Meshes:" + formatCount(geometry.meshes));
+        logPrint(" MB:" + join(shutterSettings->ofCamera, shutterSettings->ofObjects) +
+                 "  ST/MOV:" + join(links(0), links(1)) + "  Nodes:" + join(itemArraySize(rootItems)) + "  Tris:" +
+                 formatCount(geometry.triangles) + "  DispTris:" + formatCount(geometry.displacedTriangles) +
+                 "  Hairs:" + formatCount(geometry.hairs) + "  Meshes:" + formatCount(geometry.meshes));
         logPrint(" Textures Grey8/16:" + join(textures.grey8, textures.grey16) +
                  "  Rgb32/64:" + join(textures.rgb32, textures.rgb64));
     }

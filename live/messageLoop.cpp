@@ -5,10 +5,13 @@
 #include "core/engine/apiUpdate.h"
 #include "core/engine/deviceManager.h"
 #include "core/engine/engineOwner.h"
+#include "core/engine/packages.h"
 #include "core/engine/renderStats.h"
+#include "core/exportWish.h"
+#include "core/flags.h"
 #include "core/kept.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
@@ -29,11 +32,14 @@
 #include "res/description/VPrenderer.h"
 #include "scene/engineScene.h"
 #include "scene/geometry/instanceCollector.h"
+#include "scene/liveUpdates.h"
 #include "settings/documentChange.h"
 #include "settings/settings.h"
 #include "settings/tables/tables.h"
 #include "settings/window/settingsDialog.h"
 #include "tools/versionDialog.h"
+#include "viewer/imageSize.h"
+#include "viewer/images/imageTransfer.h"
 #include "viewer/renderDialog.h"
 
 #include <algorithm>
@@ -48,29 +54,24 @@ using Value = UInt64;
 // ---- Start of a render
 
 // The viewer shows the render, unless it goes into the host's viewport.
-void prepareViewer(lumoraLive& live, Bool intoViewport, Bool keepSize) {
+void prepareViewer(Bool intoViewport, Bool keepSize) {
     if (renderDlg ? !renderDlg->IsOpen() : !intoViewport) {
-        if (renderDlg) live.closeRenderDialog();
-        live.openRenderDialog();
+        if (renderDlg) closeRenderDialog();
+        openRenderDialog();
     }
-    if (keepSize || !renderDlg || liveSettings->lockRes) return;
-    Int32 width = 0, height = 0;
-    renderDlg->getViewSize(width, height);
-    if (width > 0 && height > 0) live.setResolution(width, height);
+    if (!keepSize) imageSize->letViewerDecide();
 }
 
-void applyNotes(lumoraLive& live) {
-    const auto notes = std::exchange(live.noted, {});
-    if (notes.size) live.setResolution(notes.size->first, notes.size->second);
-    if (notes.pass) live.setDisplayPass(notes.pass->first, notes.pass->second);
-    live.applyDisplayPass(); // final frames have shown the beauty
+void applyNotes() {
+    if (const auto next = std::exchange(shownPass->next, {})) setDisplayPass(next->first, next->second);
+    applyDisplayPass(); // final frames have shown the beauty
 }
 
-void takeViewportSize(lumoraLive& live, const BaseDocument& document) {
+void takeViewportSize(const BaseDocument& document) {
     const BaseDraw* view = document.GetRenderBaseDraw();
     if (!view) return;
     const ViewFrame frame = view->GetFrame();
-    live.setResolution(frame.right - frame.left, frame.bottom - frame.top);
+    imageSize->setResolution(frame.right - frame.left, frame.bottom - frame.top);
 }
 
 // While a scene is sent the node editor answers nothing.
@@ -97,11 +98,11 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
     const EngineClaim claim = live.claimForUser();
     BaseDocument* document = GetActiveDocument();
     if (isTracing())
-        logPrint("Start Render:" + String::PointerToString(document) + "  engine:" + (live.engineStarted ? "1" : "0") +
+        logPrint("Start Render:" + String::PointerToString(document) + "  engine:" + (engineStarted ? "1" : "0") +
                  " free:" + (claim ? "1" : "0"));
-    if (!claim.isOutermost() || !live.engineStarted || !document) return true;
-    applyNotes(live);
-    prepareViewer(live, intoViewport != 0, keepSize != 0);
+    if (!claim.isOutermost() || !engineStarted || !document) return true;
+    applyNotes();
+    prepareViewer(intoViewport != 0, keepSize != 0);
     live.setExportStatus(exportCopying, 0, false);
     live.setRenderState(stateExporting);
     setViewerTimers(pluginPrefs->liveRefreshMs);
@@ -109,14 +110,12 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
     live.viewportRendering = intoViewport != 0;
 
     disablePerfectSpheres(document);
-    if (intoViewport)
-        takeViewportSize(live, *document);
-    else if (liveSettings->lockRes)
-        live.setResFromRndSettings(document);
     live.activeDoc = document;
+    if (intoViewport) takeViewportSize(*document);
+    imageSize->followSize();
     forgetHookView();
     instanceCollector->reuseLinkedMeshes = pluginPrefs->sharedMeshInstances;
-    live.deviceManager->restoreDeviceStates(live.renderState);
+    deviceManager->restoreDeviceStates(live.renderState);
 
     live.SendAndStartRender(document, false, nullptr);
     if (renderErrorFlag || sendAborted || live.renderState != stateExporting) return true;
@@ -146,21 +145,17 @@ Bool restartRender(lumoraLive& live, Value, Value) {
 
 // ---- Size of the image
 
-Bool resizeImage(lumoraLive& live, Value width, Value height) {
-    if (!liveSettings->lockRes) {
-        live.viewerWidth = Int32(width);
-        live.viewerHeight = Int32(height);
-    }
-    live.followSize();
+Bool resizeImage(lumoraLive&, Value width, Value height) {
+    if (liveSettings->lockRes) return true;
+    imageSize->letViewerDecide();
+    imageSize->setViewerSize(Int32(width), Int32(height));
     return true;
 }
 
-Bool lockResolution(lumoraLive& live, Value, Value) {
-    if (renderDlg) {
-        renderDlg->view.pan = {};
-        if (!liveSettings->lockRes) renderDlg->getViewSize(live.viewerWidth, live.viewerHeight);
-    }
-    live.followSize();
+Bool lockResolution(lumoraLive&, Value, Value) {
+    if (renderDlg) renderDlg->view.pan = {};
+    imageSize->letViewerDecide();
+    imageSize->followSize();
     return true;
 }
 
@@ -178,7 +173,7 @@ Bool setKernel(lumoraLive& live, Value kernel, Value channel) {
     liveSettings->applyKernelParams();
     liveSettings->ApplyCImager();
     liveSettings->applyPostProcessing();
-    live.updateCamera(liveSettings.get(), false);
+    updateCamera(liveSettings.get(), false);
     requestApiUpdate("MSG_KERNELCHANGED");
     return true;
 }
@@ -199,7 +194,7 @@ Bool setRenderMode(lumoraLive& live, Value index, Value) {
     if (liveSettings->kernelType != kInfo) lastKernel = liveSettings->kernelType;
     if (index < std::size(kModes)) {
         const Mode& mode = kModes[index];
-        live.showAlphaChannel = mode.alpha;
+        shownPass->asAlpha = mode.alpha;
         SpecialEventAdd(privateMessage::kernelChanged, UInt64(mode.kernel == kAsBefore ? lastKernel : mode.kernel),
                         UInt64(mode.channel));
     }
@@ -216,9 +211,9 @@ Bool setClayMode(lumoraLive&, Value mode, Value) {
 
 // ---- Devices
 
-Bool readDevices(lumoraLive& live, Value, Value) {
-    live.deviceManager->readFromContainer(settingsDlg.get());
-    live.deviceManager->followChoice();
+Bool readDevices(lumoraLive&, Value, Value) {
+    deviceManager->readFromContainer(settingsDlg.get());
+    deviceManager->followChoice();
     return true;
 }
 
@@ -236,7 +231,7 @@ Bool addMaterial(lumoraLive& live, Value address, Value) {
     if (matMngr->busy) return true;
     auto* material = reinterpret_cast<BaseMaterial*>(std::uintptr_t(address));
     BaseDocument* document = GetActiveDocument();
-    if (!live.engineStarted || !material) return false;
+    if (!engineStarted || !material) return false;
     if (!MatManager::isMaterialInDoc(document, material)) {
         if (isTracing()) logPrint("c4d mat is not valid " + String::PointerToString(material));
         return false;
@@ -255,13 +250,13 @@ Bool convertSelected(lumoraLive& live, Value, Value) {
 }
 
 // A stream of these keeps pushing the previews out.
-Bool holdPreviews(lumoraLive& live, Value milliseconds, Value) {
+Bool holdPreviews(lumoraLive&, Value milliseconds, Value) {
     constexpr Float64 kLongest = 5000;
     const Float64 now = GeGetMilliSeconds(), hold = Float64(Int32(milliseconds));
-    Float64 until = live.previewHoldUntil;
+    Float64 until = previewHoldUntil;
     if (now >= until) until = now + hold;
     if (until - now < kLongest) until += hold;
-    live.previewHoldUntil = until;
+    previewHoldUntil = until;
     return true;
 }
 
@@ -269,8 +264,8 @@ Bool holdPreviews(lumoraLive& live, Value milliseconds, Value) {
 
 Kept<BaseContainer> settingsClipboard;
 
-Bool resetSettings(lumoraLive& live, Value, Value) {
-    liveSettings->setDoc(GetActiveDocument(), live.engineStarted);
+Bool resetSettings(lumoraLive&, Value, Value) {
+    liveSettings->setDoc(GetActiveDocument(), engineStarted);
     recordDocument(liveSettings->getDoc());
     liveSettings->reset();
     liveSettings->followContainer();
@@ -309,8 +304,8 @@ Bool copySettingsToVideoPost(lumoraLive&, Value, Value) {
 
 // ---- Scene
 
-Bool reloadPackage(lumoraLive& live, Value, Value) {
-    live.dropPackages();
+Bool reloadPackage(lumoraLive&, Value, Value) {
+    dropPackages();
     std::vector<ObjectSettings> objects;
     collectObjectSettings(GetActiveDocument(), objects, pluginId::IvexLoader);
     for (const ObjectSettings& record : objects)
@@ -320,8 +315,8 @@ Bool reloadPackage(lumoraLive& live, Value, Value) {
     return true;
 }
 
-Bool followChanges(lumoraLive& live, Value, Value) {
-    live.markMaterials();
+Bool followChanges(lumoraLive&, Value, Value) {
+    markMaterials();
     matPreviewThread->tellMaterials();
     followDocumentSettings(*liveSettings);
     pendingUpdateFlags |= updateOfScene | updateOfMaterials; // materials may follow any object
@@ -343,13 +338,13 @@ Bool updateEngine(lumoraLive& live, Value, Value) {
 
 Bool viewerClosed(lumoraLive& live, Value, Value) {
     if (!renderDlg || renderDlg->IsOpen()) return true;
-    live.closeRenderDialog();
+    closeRenderDialog();
     live.endLiveRender();
     return true;
 }
 
 Bool toolbarClosed(lumoraLive& live, Value, Value) {
-    live.closeLumoraDialog();
+    closeLumoraDialog();
     if (!renderDlg) live.endLiveRender();
     return true;
 }
@@ -420,7 +415,7 @@ constexpr Handler kHandlers[] = {
     {privateMessage::readDevices, readDevices},
     {privateMessage::startEngine, call<&Live::initLumoraLive>},
     {privateMessage::reloadPackage, reloadPackage, true},
-    {privateMessage::sceneInfo, call<&Live::showSceneInfo>, true},
+    {privateMessage::sceneInfo, call<showSceneInfo>, true},
     {privateMessage::engineUpdate, updateEngine},
     {privateMessage::postProcessingSwitched, updateEngine},
 
@@ -432,7 +427,7 @@ constexpr Handler kHandlers[] = {
 
     {privateMessage::materialAdded, addMaterial, true},
     {privateMessage::convertMaterials, convertSelected, true},
-    {privateMessage::markSceneMaterials, call<&Live::markMaterials>},
+    {privateMessage::markSceneMaterials, call<markMaterials>},
 
     {privateMessage::resetSettings, resetSettings},
     {privateMessage::copySettings, copySettings},
@@ -473,20 +468,20 @@ void reportFailure(lumoraLive& live) {
 }
 
 // Once a run, when the user wants it.
-void checkVersions(lumoraLive& live) {
+void checkVersions() {
     constexpr Float64 kCalmStart = 5000; // ms
     static Float64 due = 0;              // host clock; -1 once it was done
-    if (!live.engineStarted || due < 0 || !pluginPrefs->checkUpdatesOnStart) return;
+    if (!engineStarted || due < 0 || !pluginPrefs->checkUpdatesOnStart) return;
     if (due == 0) due = GeGetMilliSeconds() + kCalmStart;
     if (GeGetMilliSeconds() < due) return;
     due = -1;
     if (checkNewVersions(GeGetC4DPath(hostFolder::startupWriteFolder) + "test.html") > 0) openWindow(versionWindow);
 }
 
-void exportPackage(lumoraLive& live) {
-    if (!live.ivexExportPending.exchange(false)) return;
+void exportPackage() {
+    if (!exportWish->pending.exchange(false)) return;
     GePrint("2-Start Ivex Export....");
-    live.exportAnimatedIVEX(live.ivexExportPath);
+    exportAnimatedIVEX(exportWish->path);
 }
 
 // The engine still adds samples to an image that the viewer took for finished.
@@ -504,14 +499,14 @@ Bool LiveMessageData::CoreMessage(Int32 id, const BaseContainer& message) {
     if (!liveController || moduleClosing || id == coreMessage::message1040060 || id == coreMessage::messageUpdc)
         return false;
     lumoraLive& live = *liveController;
-    if (!live.engineStarted && live.ivexExportPending) {
+    if (!engineStarted && exportWish->pending) {
         live.initLumoraLive();
-        if (!live.engineStarted) return false;
+        if (!engineStarted) return false;
     }
-    checkVersions(live);
+    checkVersions();
     reportFailure(live);
-    followActiveDocument(live);
-    if (id == coreMessage::documentRecalculated && live.engineStarted) exportPackage(live);
+    followActiveDocument();
+    if (id == coreMessage::documentRecalculated && engineStarted) exportPackage();
     followSamples(live);
     live.showStateName();
 

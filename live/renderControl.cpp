@@ -4,15 +4,22 @@
 #include "core/engine/deviceManager.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/enginePin.h"
+#include "core/engine/graphCache.h"
+#include "core/engine/network.h"
+#include "core/engine/packages.h"
+#include "core/engineLock.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/numberText.h"
 #include "core/objects/document.h"
 #include "core/pluginPrefs.h"
+#include "core/updates.h"
 #include "materials/matManager.h"
 #include "materials/moGraphCache.h"
 #include "nodeEditor/nodeEditorDialog.h"
+#include "scene/camera.h"
 #include "scene/engineScene.h"
 #include "scene/geometry/instanceCollector.h"
 #include "scene/imageObject.h"
@@ -20,7 +27,12 @@
 #include "scene/lights/lightCollector.h"
 #include "scene/motion/motionProcessor.h"
 #include "scene/sceneDrop.h"
+#include "scene/sceneSend.h"
+#include "settings/colorManagement.h"
+#include "settings/lutFile.h"
 #include "settings/settings.h"
+#include "viewer/imageSize.h"
+#include "viewer/region.h"
 #include "viewer/renderDialog.h"
 
 #include <limits>
@@ -61,23 +73,9 @@ EngineClaim lumoraLive::claimForUser() {
 
 namespace {
 
-void setNetRendering(Bool on) {
-    if (Lumora::ApiNetRenderManager::isEnabled() != on) Lumora::ApiNetRenderManager::enable(on);
-}
-
-void prepareNetRendering(lumoraLive& live, Bool isFinal) {
-    setNetRendering(isFinal ? live.netRenderEnabled.load() : pluginPrefs->netRenderEnabled);
-    if (!isFinal) return;
-    if (Lumora::ApiNetRenderManager::isEnabled()) {
-        const std::lock_guard lock(live.netLock);
-        logPrint("NetRender enabled. Slave count is " + numberText(live.netDaemons.size()) + ".");
-    }
-    live.bindNetSlaves();
-}
-
-void loadImages(lumoraLive& live, BaseDocument* document) {
-    const Lumora::Int2 size = live.getImageSize();
-    for (ImageObject* image : {live.foregroundImage.get(), live.backgroundImage.get()}) {
+void loadImages(BaseDocument* document) {
+    const Lumora::Int2 size = imageSize->getImageSize();
+    for (ImageObject* image : {&*foregroundImage, &*backgroundImage}) {
         image->targetWidth = size.x;
         image->targetHeight = size.y;
         image->reload(document);
@@ -101,7 +99,7 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
         CallCommand(hostCommand::command430000731);
         return setRenderState(stateFinished);
     }
-    if (!isFinal) updateOcioView();
+    if (!isFinal) liveColors->updateOcioView();
     if (!deviceManager->checkSupportedDevice()) {
         renderErrorFlag = true;
         return setRenderState(stateFinished);
@@ -109,7 +107,7 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
     updateCount = 0;
     if (!settings) settings = liveSettings.get();
     settings->applySubSampleMode();
-    prepareNetRendering(*this, isFinal);
+    prepareNetRendering();
     if (!isFinal) {
         firstImagePending = true;
         expectedLevel = 0;
@@ -117,7 +115,6 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
     if (clayMode != ApiRenderEngine::clayMode()) ApiRenderEngine::setClayMode(clayMode);
     ElapsedTimer timer;
     timer.restart();
-    if (!isFinal && (width == 0 || height == 0) && liveSettings->lockRes) setResFromRndSettings(document);
 
     activeDoc = document;
     if (document) sceneScale = Float32(getDocUnitScale(document));
@@ -125,13 +122,13 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
     try {
         sendSceneToLumoraRender(mergeAll, *settings);
     } catch (const std::exception& reason) {
-        dropScene(*this, reason);
+        dropScene(reason);
     }
     if (sendAborted) {
         logStatus("Render Breaked....");
         return setRenderState(stateFinished);
     }
-    loadImages(*this, document);
+    loadImages(document);
     updateCamera(settings, true);
     if (!ApiRenderEngine::setRenderTargetNode(renderTarget)) {
         logPrint("renderTarget FALSE");
@@ -156,7 +153,7 @@ void lumoraLive::StopRender() {
     const EngineClaim claim = claimForUser();
     if (!claim.isOutermost()) return;
     ApiRenderEngine::stopRendering();
-    setNetRendering(false);
+    Lumora::ApiNetRenderManager::enable(false);
     setRenderState(stateIdle);
 }
 
@@ -189,7 +186,7 @@ void lumoraLive::clearEngine() {
     clearGraphCache();
     viewportRendering = apiUpdateRunning = false;
     deviceManager->disableAllDevices();
-    setNetRendering(false);
+    Lumora::ApiNetRenderManager::enable(false);
     setRenderState(stateClosed);
     setExportStatus(exportUpdated, 0, false);
     SpecialEventAdd(privateMessage::newImage);
@@ -212,9 +209,9 @@ void lumoraLive::endLiveRender() {
 }
 
 // What the viewer shows alone is the GUI thread's: final frames show all, and leave it as it is.
-static void showSceneAgain(lumoraLive& live) {
+static void showSceneAgain() {
     if (getEngineOwner() == EngineOwner::finalFrames) return;
-    live.setMaterialPreviewMode(false, nullptr);
+    setMaterialPreviewMode(false, nullptr);
     if (g_nodeEditorDialog) g_nodeEditorDialog->disableSolo();
 }
 
@@ -222,10 +219,10 @@ void lumoraLive::ResetAndInit(Bool createDefaults, Bool keepGraph) {
     logMsg(LOG_RENDER, "ResetAndInit " + numberText(createDefaults));
     ApiRenderEngine::setRenderTargetNode(nullptr);
     renderTarget = nullptr;
-    showSceneAgain(*this);
+    showSceneAgain();
     sendAborted = moduleClosing.load();
     restartLinkIDs();
-    lastLutFile = lastCustomLut = Filename();
+    customLuts->lastFile = customLuts->lastCustom = Filename();
     backgroundImage->reset();
     foregroundImage->reset();
     for (const auto& [linker, isSecond] : {std::pair(envLinker.get(), false), std::pair(envLinker2.get(), true)}) {
@@ -248,14 +245,14 @@ void lumoraLive::ResetAndInit(Bool createDefaults, Bool keepGraph) {
 
 void lumoraLive::ResetCaches(Bool keepLights) {
     writeLog(LOG_RENDER, true, "ResetCaches");
-    lights.clear();
+    (*sceneLights).clear();
     if (!keepLights) lightCollector->clear();
     motionProcessor->clear();
     writeLog(LOG_RENDER, false, " [OK]\n");
 }
 
 void lumoraLive::createLumoraDefaults() {
-    const Lumora::Int2 size = getImageSize();
+    const Lumora::Int2 size = imageSize->getImageSize();
     writeLog(LOG_RENDER, true,
              "createLumoraDefaults  resolution=" + numberText(size.x) + "*" + numberText(size.y) + "\n");
     Lumora::ApiNodeGraph* graph = Lumora::ApiProjectManager::rootNodeGraph();
@@ -264,9 +261,9 @@ void lumoraLive::createLumoraDefaults() {
     renderTarget->createInternal(Pin::animationSettings, NodeType::animationSettings);
     matMngr->defaultMat = ApiNode::create(NodeType::diffuseMaterial, graph, true);
     MatManager::setColorPin(matMngr->defaultMat, Pin::diffuse, Vector(0.8));
-    if (ApiNode* camera = renderTarget->inputNode(Pin::camera)) {
-        setPin(*camera, Pin::target, Vector());
-        setPin(*camera, Pin::position, Vector(4, 1, 0));
+    if (ApiNode* cameraState = renderTarget->inputNode(Pin::camera)) {
+        setPin(*cameraState, Pin::target, Vector());
+        setPin(*cameraState, Pin::position, Vector(4, 1, 0));
     }
     if (ApiNode* film = renderTarget->connectedNode(Pin::filmSettings)) setPin(*film, Pin::resolution, size);
 }

@@ -4,7 +4,9 @@
 #include "core/engine/apiUpdate.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/renderStats.h"
-#include "core/lumoraLive.h"
+#include "core/exportWish.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/numberText.h"
 #include "core/objects/camera.h"
 #include "core/pluginPrefs.h"
@@ -14,6 +16,8 @@
 #include "materials/matManager.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "scene/engineScene.h"
+#include "viewer/imageSize.h"
+#include "viewer/images/imageTransfer.h"
 #include "viewer/renderDialog.h"
 
 namespace {
@@ -41,23 +45,21 @@ public:
 private:
     AutoFree<BaseBitmap> bitmap{BaseBitmap::Alloc()};
 
-    void drawImage(lumoraLive& live, BaseDraw& view);
+    void drawImage(BaseDraw& view);
 };
 
 // ---- Messages of the document
 
 Bool startPendingExport(Int32 messageType) {
     constexpr Int32 kDocumentReady = 7;
-    lumoraLive& live = *liveController;
-    if (!live.ivexExportPending) return false;
-    if (!live.engineStarted) live.initLumoraLive();
+    if (!exportWish->pending) return false;
+    if (!engineStarted) liveController->initLumoraLive();
     const BaseDocument* document = GetActiveDocument();
-    if (!live.engineStarted || (messageType != kDocumentReady && !live.noGui) || !document ||
-        !document->GetFirstObject())
+    if (!engineStarted || (messageType != kDocumentReady && !noGui) || !document || !document->GetFirstObject())
         return false;
-    live.ivexExportPending = false;
+    exportWish->pending = false;
     GePrint("1-Start Ivex Export....");
-    live.exportAnimatedIVEX(live.ivexExportPath);
+    exportAnimatedIVEX(exportWish->path);
     return true;
 }
 
@@ -76,11 +78,11 @@ std::optional<Bool> serveDocumentInfo(const DocumentInfoData& info) {
         }
         return std::nullopt;
     case infoPaste:
-        liveController->processPasteMessages(info, active);
+        processPasteMessages(info, active);
         return true;
     case infoCopy:
         if (matMngr) matMngr->stampMaterialAddresses();
-        liveController->processCopyMessages(info, active);
+        processCopyMessages(info, active);
         return true;
     default:
         return std::nullopt;
@@ -118,10 +120,10 @@ Bool LiveSceneHook::Message(BaseList2D* node, Int32 type, void* data) {
 
 // ---- The engine's image in the view
 
-void LiveSceneHook::drawImage(lumoraLive& live, BaseDraw& view) {
+void LiveSceneHook::drawImage(BaseDraw& view) {
     constexpr Int32 kDepth = 32, kAlphaMode = 10, kLineHeight = 24;
     BaseDocument* document = GetActiveDocument();
-    if (live.getRenderedDocument() != document) return;
+    if (liveController->getRenderedDocument() != document) return;
     view.SetScreenMatrix();
     viewportImagePending = false;
     const BaseObject* camera = view.GetSceneCamera(document);
@@ -131,11 +133,8 @@ void LiveSceneHook::drawImage(lumoraLive& live, BaseDraw& view) {
     const Int32 width = frame.right - frame.left, height = frame.bottom - frame.top;
     if (!bitmap || width <= 0 || height <= 0) return;
     bitmap->Init(width, height, kDepth);
-    if (live.width != width || live.height != height) {
-        live.setResolution(width, height);
-        requestApiUpdate("resize0");
-    }
-    live.copyRenderToViewport(bitmap.get());
+    imageSize->setResolution(width, height);
+    copyRenderToViewport(bitmap.get());
     const Float left = frame.left, right = frame.right, top = frame.top, bottom = frame.bottom;
     const Vector corners[] = {{left, top, 0}, {right, top, 0}, {right, bottom, 0}, {left, bottom, 0}};
     const Vector places[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
@@ -151,7 +150,6 @@ void LiveSceneHook::drawImage(lumoraLive& live, BaseDraw& view) {
 Bool LiveSceneHook::Draw(BaseList2D* node, BaseDocument* document, BaseDraw* view, BaseDrawHelp* help,
                          BaseThread* thread, Int32 passes) {
     if (!node || !document || !view || !help || !thread || !liveController || !pluginPrefs || !engineScene) return true;
-    lumoraLive& live = *liveController;
     if (moduleClosing || isEngineLent()) return true;
     if (!lastHookView) lastHookView = view;
     const Float refresh = pluginPrefs->viewportRenderRefresh;
@@ -163,9 +161,9 @@ Bool LiveSceneHook::Draw(BaseList2D* node, BaseDocument* document, BaseDraw* vie
         checkASyncUpdates();
     }
 
-    const Int32 state = live.renderState, mode = Int32(refresh);
+    const Int32 state = liveController->renderState, mode = Int32(refresh);
     if (mode != 0 && (mode != 1 || passes & imagePass) && (state == stateRendering || state == stateFinished))
-        drawImage(live, *view);
+        drawImage(*view);
     return true;
 }
 

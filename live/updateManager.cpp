@@ -4,17 +4,25 @@
 #include "core/engine/apiUpdate.h"
 #include "core/engine/engineGraph.h"
 #include "core/engine/engineOwner.h"
+#include "core/engineLock.h"
+#include "core/flags.h"
+#include "core/kept.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/numberText.h"
 #include "core/objects/document.h"
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
+#include "scene/camera.h"
 #include "scene/engineScene.h"
+#include "scene/liveUpdates.h"
+#include "scene/motion/shutterSettings.h"
 #include "scene/sceneChange.h"
 #include "scene/sceneDrop.h"
+#include "scene/sceneSend.h"
 #include "settings/settings.h"
+#include "viewer/previewMode.h"
 #include "viewer/renderDialog.h"
 #include "viewer/viewerState.h"
 
@@ -23,6 +31,8 @@
 using Lumora::ApiRenderEngine;
 
 namespace {
+
+Kept<SceneChangeState> sceneChanges;
 
 constexpr Float64 kLongestRest = 1000; // ms
 
@@ -35,36 +45,36 @@ struct {                   // host clock
 
 // ---- The steps of a check. Each answers what it changed in the engine, in bits of EngineChange.
 
-Int32 findChanges(lumoraLive& live, BaseDocument* sent) {
-    Int32 changes = getSceneChangeFlags(*live.sceneChanges, sent) | updateOfCamera;
+Int32 findChanges(BaseDocument* sent) {
+    Int32 changes = getSceneChangeFlags(*sceneChanges, sent) | updateOfCamera;
     if (changes & updateOfMaterials) changes |= updateOfLights; // skies and pictures show materials
     pendingUpdateFlags |= changes;
     liveSettings->followVideoPost();
     if (Float32(getDocUnitScale(sent)) != sceneScale) // every length in the engine is another one
-        SpecialEventAdd(privateMessage::startRender, live.viewportRendering, true);
+        SpecialEventAdd(privateMessage::startRender, liveController->viewportRendering, true);
     return 0;
 }
 
-Int32 followLights(lumoraLive& live, BaseDocument* sent) {
-    return live.checkOtherUpdates(sent);
+Int32 followLights(BaseDocument* sent) {
+    return checkOtherUpdates(sent);
 }
 
-Int32 followCamera(lumoraLive& live, BaseDocument* sent) {
-    if (!live.checkCameraUpdates()) return 0;
-    live.updateCamera(liveSettings.get(), false);
-    if (engineScene->needsOtherMoments(sent, live.objectMotionBlur)) pendingUpdateFlags |= updateOfObjects;
+Int32 followCamera(BaseDocument* sent) {
+    if (!checkCameraUpdates()) return 0;
+    updateCamera(liveSettings.get(), false);
+    if (engineScene->needsOtherMoments(sent, shutterSettings->ofObjects)) pendingUpdateFlags |= updateOfObjects;
     return cameraMoved;
 }
 
-Int32 followMaterials(lumoraLive& live, BaseDocument*) {
-    const Bool previewEnds = live.materialPreviewMode && !live.getPreviewMaterial(); // it was deleted
-    if (previewEnds) live.setMaterialPreviewMode(false, nullptr);
-    return live.checkMaterialUpdates() || previewEnds ? materialsConverted : 0;
+Int32 followMaterials(BaseDocument*) {
+    const Bool previewEnds = materialPreview->isOn && !getPreviewMaterial(); // it was deleted
+    if (previewEnds) setMaterialPreviewMode(false, nullptr);
+    return checkMaterialUpdates() || previewEnds ? materialsConverted : 0;
 }
 
-Int32 followObjects(lumoraLive& live, BaseDocument* sent) {
+Int32 followObjects(BaseDocument* sent) {
     constexpr Float64 kCalm = 300; // ms
-    const Bool motion = live.objectMotionBlur, otherMoments = engineScene->needsOtherMoments(sent, motion);
+    const Bool motion = shutterSettings->ofObjects, otherMoments = engineScene->needsOtherMoments(sent, motion);
     if (motion && otherMoments) pendingUpdateFlags |= updateOfMotion;
     const Int32 found = engineScene->checkObjects(sent, false, motion);
     if (found == 0 && !otherMoments) return 0;
@@ -74,11 +84,11 @@ Int32 followObjects(lumoraLive& live, BaseDocument* sent) {
 }
 
 // Until then moving objects have the samples that are known from other frames.
-Int32 followMotion(lumoraLive& live, BaseDocument* sent) {
-    if (!live.objectMotionBlur) return 0;
-    live.sampleMotion();
+Int32 followMotion(BaseDocument* sent) {
+    if (!shutterSettings->ofObjects) return 0;
+    sampleMotion();
     engineScene->forgetMoments();
-    const Int32 changes = followObjects(live, sent);
+    const Int32 changes = followObjects(sent);
     pendingUpdateFlags &= ~updateOfMotion;
     return changes;
 }
@@ -86,7 +96,7 @@ Int32 followMotion(lumoraLive& live, BaseDocument* sent) {
 struct Step {
     Int32 flag;
     Bool (*isOn)(); // else what is due waits
-    Int32 (*run)(lumoraLive& live, BaseDocument* sent);
+    Int32 (*run)(BaseDocument* sent);
 };
 constexpr Step kSteps[] = {
     {updateOfScene, [] { return true; }, findChanges},
@@ -103,40 +113,40 @@ Bool isDue(const Step& step, Int32 served) {
 }
 
 // While the user works in another document all waits, but for what he does to the scene in the image.
-Int32 getServed(const lumoraLive& live, Int32 asked) {
-    return live.showsActiveDocument() ? updateOfAll | updateOfMotion
-                                      : asked & (updateOfLights | updateOfMaterials | updateOfObjects);
+Int32 getServed(Int32 asked) {
+    return liveController->showsActiveDocument() ? updateOfAll | updateOfMotion
+                                                 : asked & (updateOfLights | updateOfMaterials | updateOfObjects);
 }
 
-Bool canFollow(lumoraLive& live, Int32 served) {
-    const Int32 state = live.renderState;
-    return live.engineStarted && !moduleClosing && !live.holdUpdates && isEngineFree() &&
-           (state == stateRendering || state == stateFinished) && live.activeDoc &&
+Bool canFollow(Int32 served) {
+    const Int32 state = liveController->renderState;
+    return engineStarted && !moduleClosing && !liveController->holdUpdates && isEngineFree() &&
+           (state == stateRendering || state == stateFinished) && liveController->activeDoc &&
            std::ranges::any_of(kSteps, [&](const Step& step) { return isDue(step, served); }) && canApiUpdate() &&
-           !engineIsPaused(live.engineLock);
+           !engineIsPaused(engineLock);
 }
 
-Int32 checkAllUpdates(lumoraLive& live, Int32 served) {
+Int32 checkAllUpdates(Int32 served) {
     if (logMask) logMsg(LOG_RENDER, "checkAllUpdates(flags=" + updateFlagsText(pendingUpdateFlags));
-    BaseDocument* sent = live.activeDoc;
-    getRootGraphItems(live.rootItems);
-    ++live.updateCount;
+    BaseDocument* sent = liveController->activeDoc;
+    getRootGraphItems(liveController->rootItems);
+    ++liveController->updateCount;
     Int32 changes = 0;
     for (const Step& step : kSteps) {
         if (!isDue(step, served)) continue;
         pendingUpdateFlags &= ~step.flag; // first: what happens meanwhile is due again
-        changes |= step.run(live, sent);
+        changes |= step.run(sent);
     }
     return changes;
 }
 
-void showUpdate(lumoraLive& live, Int32 changes, Bool asyncPath) {
-    live.setExportStatus(exportUpdating, changes, true);
+void showUpdate(Int32 changes, Bool asyncPath) {
+    liveController->setExportStatus(exportUpdating, changes, true);
     requestApiUpdate("ProcessUpdate");
     const Float refresh = pluginPrefs->viewportRenderRefresh;
     if (asyncPath) {
         if (renderDlg) renderDlg->redrawPending = true;
-        live.refreshViewportRender();
+        refreshViewportRender();
     } else if (refresh != 0 && ViewportRefreshDue(Int32(refresh))) {
         viewportImagePending = true;
         DrawViews(drawFlag::redrawInDrag);
@@ -180,16 +190,16 @@ static Bool followEdits(Int32 flags, Bool asyncPath, Bool dragTimed) {
     pendingUpdateFlags |= flags;
     if (!liveController) return false;
     pipeline.asked |= flags;
-    const Int32 served = getServed(*liveController, pipeline.asked);
-    if (!canFollow(*liveController, served)) return false;
+    const Int32 served = getServed(pipeline.asked);
+    if (!canFollow(served)) return false;
     EngineClaim claim(EngineOwner::liveRender);
     if (!claim.isOutermost()) return false;
     const Float64 start = GeGetMilliSeconds();
     Int32 changes = 0;
     try {
-        changes = checkAllUpdates(*liveController, served);
+        changes = checkAllUpdates(served);
     } catch (const std::exception& reason) {
-        dropScene(*liveController, reason);
+        dropScene(reason);
         liveController->setRenderState(stateFinished);
     }
     pipeline.asked &= pendingUpdateFlags; // what a switch holds back stays
@@ -197,7 +207,7 @@ static Bool followEdits(Int32 flags, Bool asyncPath, Bool dragTimed) {
     const Float64 end = GeGetMilliSeconds(), elapsed = end - start;
     pipeline.restUntil = end + std::min(elapsed, kLongestRest);
     if (dragTimed) beginQuickMode(elapsed);
-    if (changes != 0) showUpdate(*liveController, changes, asyncPath);
+    if (changes != 0) showUpdate(changes, asyncPath);
     if (logMask)
         logMsg(LOG_RENDER, ">> RequestUpdate end res:" + numberText(changes != 0) +
                                " tm:" + String::FloatToString(elapsed) + "ms. ");
@@ -209,7 +219,7 @@ Bool RequestUpdate(Int32 flags, Bool dragTimed) {
 }
 
 void checkASyncUpdates() {
-    if (!liveController || !liveController->engineStarted || isEngineLent()) return;
+    if (!liveController || !engineStarted || isEngineLent()) return;
     endQuickMode();
     if (GeGetMilliSeconds() >= pipeline.restUntil &&
         ApiRenderEngine::getRenderImageChangeLevel() >= ApiRenderEngine::getCurrentChangeLevel())

@@ -48,7 +48,6 @@ void UpdatePacer::Main() {
         GeSleep(kTurnMs);
         if (moduleClosing || !isEngineFree()) continue; // half a scene is no use to the engine
         if (!needApiUpdate || !pacing.isDue()) continue;
-        needApiUpdate = false;
         pacing.update();
         SpecialEventAdd(privateMessage::newImage);
     }

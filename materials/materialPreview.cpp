@@ -1,14 +1,16 @@
 #include "materials/materialPreview.h"
 
-#include "catalogues/icons.h"
 #include "catalogues/pluginIds.h"
 #include "core/elapsedTimer.h"
 #include "core/engine/deviceManager.h"
+#include "core/engineLock.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "gui/bitmapTools.h"
+#include "gui/sharedIcons.h"
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
 #include "materials/previewThread.h"
@@ -39,7 +41,7 @@ void fillBitmap(BaseBitmap* bitmap, const std::vector<Float32>& pixels, Int32 co
 }
 
 const BaseBitmap* getBadge(PreviewBadge badge) {
-    const SharedIcons* icons = liveController->icons.get();
+    const SharedIcons* icons = &*sharedIcons;
     if (!icons || badge == PreviewBadge::None) return nullptr;
     return badge == PreviewBadge::Mix ? icons->mixMaterialIcon.get() : icons->blendMaterialIcon.get();
 }
@@ -60,7 +62,7 @@ Bool MakePreview(Lumora::ApiNode* node, BaseBitmap* bitmap, Int32 previewType, I
         return false;
     }
 
-    DeviceManager* devices = liveController->deviceManager.get();
+    DeviceManager* devices = &*deviceManager;
     if (devices && devices->AllDevicesOff()) devices->followChoice();
 
     if (samples <= 0 && pluginPrefs) samples = pluginPrefs->previewSamples;
@@ -81,9 +83,9 @@ Bool MakePreview(Lumora::ApiNode* node, BaseBitmap* bitmap, Int32 previewType, I
 
 Bool isEngineReady() {
     if (!liveController) return false;
-    if (!liveController->engineStarted) liveController->initLumoraLive();
-    DeviceManager* devices = liveController->deviceManager.get();
-    if (!liveController->engineStarted || !devices) return false;
+    if (!engineStarted) liveController->initLumoraLive();
+    DeviceManager* devices = &*deviceManager;
+    if (!engineStarted || !devices) return false;
     if (devices->renderDeviceCount() == 0) devices->followChoice();
     return Lumora::ApiRenderEngine::getDeviceCount() > 0 && devices->renderDeviceCount() > 0;
 }
@@ -133,7 +135,7 @@ MatRecord* convertForPreview(MatManager& manager, Lumora::ApiNodeGraph* graph, B
 Bool createApiMatForPreview(MatManager& manager, BaseDocument* document, BaseMaterial* material, BaseBitmap* bitmap,
                             const PreviewOrder& order) {
     constexpr Int32 kDefaultPreviewSamples = 32;
-    if (!document || !material || !bitmap || !liveController || liveController->apiUpdateRunning) return false;
+    if (!document || !material || !bitmap || !liveController || apiUpdateRunning) return false;
     BaseMaterial* source = order.threaded && matPreviewThread ? getSourceMaterial(material) : nullptr;
     if (source) {
         if (const auto known =

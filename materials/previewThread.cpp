@@ -2,7 +2,7 @@
 
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineOwner.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
 #include "core/messages.h"
 #include "core/nodes/changes.h"
 #include "core/objects/document.h"
@@ -12,6 +12,7 @@
 
 #include <algorithm>
 
+std::atomic<Float64> previewHoldUntil = 0;
 std::unique_ptr<MatPreviewThread> matPreviewThread;
 
 namespace {
@@ -107,7 +108,7 @@ void MatPreviewThread::tellMaterials() {
     for (const BaseLink& link : asked)
         if (auto* material = static_cast<BaseMaterial*>(link.ForceGetLink())) material->Update(false, true);
     if (materials.empty()) return;
-    liveController->previewHoldUntil = 0;
+    previewHoldUntil = 0;
     for (BaseMaterial* material : materials) {
         material->Message(nodeMessage::changed);
         material->Update(false, true);
@@ -120,7 +121,7 @@ void MatPreviewThread::tellMaterials() {
 void MatPreviewThread::Main() {
     running = true;
     while (running && !TestBreak()) {
-        if (liveController->engineStarted && isEngineFree())
+        if (engineStarted && isEngineFree())
             if (const Request request = takeNext()) render(*request);
         GeSleep(kTurn);
         cleanUp();
@@ -174,7 +175,7 @@ void MatPreviewThread::cleanUp() {
         someWait = std::ranges::any_of(queue, [&](const Request& request) {
             return request->viewport && request->done && !request->told && now - request->finishedAt >= kTellAfter;
         });
-        someWait |= !missed.empty() && isEngineFree() && now >= liveController->previewHoldUntil;
+        someWait |= !missed.empty() && isEngineFree() && now >= previewHoldUntil;
     }
     if (!gone.empty()) announceChange();
     if (someWait) EventAdd(); // tellMaterials follows

@@ -31,6 +31,8 @@ struct PreviewRequest {
 // The state of a material that a picture belongs to, with that of what it mixes.
 Int32 getPreviewDirtySum(const BaseMaterial& material);
 
+extern std::atomic<Float64> previewHoldUntil; // host clock: no preview begins before
+
 class MatPreviewThread : public C4DThread {
 public:
     std::atomic<Bool> running = false;

@@ -1,10 +1,12 @@
 // Other plug-ins and scripts drive the live render with a message to all modules.
 #include "core/dialogs.h"
 #include "core/edition.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/messages.h"
 #include "core/updates.h"
 #include "settings/settings.h"
+#include "viewer/imageSize.h"
+#include "viewer/images/imageTransfer.h"
 #include "viewer/renderDialog.h"
 
 namespace {
@@ -14,10 +16,10 @@ enum Entry : Int32 { command = 11, firstValue, secondValue };
 // The callback gets the state with these.
 enum StateEntry : Int32 { stateMessage = 2, renderStateEntry = 1, versionEntry = 2 };
 
-void reportState(const lumoraLive& live, ExternalCallback callback) {
+void reportState(ExternalCallback callback) {
     if (!callback) return;
     BaseContainer state;
-    state.SetInt32(renderStateEntry, live.renderState);
+    state.SetInt32(renderStateEntry, liveController->renderState);
     if (liveSettings) state.SetInt32(versionEntry, kModuleVersion);
     callback(stateMessage, &state);
 }
@@ -39,7 +41,7 @@ Bool lumoraLive::processPrivateMessage(const BaseContainer& message) {
     const auto callback = [&] { return reinterpret_cast<ExternalCallback>(message.GetPointer(firstValue)); };
     switch (message.GetInt32(command)) {
     case setSize:
-        setResolution(message.GetInt32(firstValue), message.GetInt32(secondValue));
+        imageSize->setResolution(message.GetInt32(firstValue), message.GetInt32(secondValue));
         break;
     case start:
         SpecialEventAdd(privateMessage::startRender, 0, 1);
@@ -65,7 +67,7 @@ Bool lumoraLive::processPrivateMessage(const BaseContainer& message) {
         SpecialEventAdd(privateMessage::viewerClosed); // ends the render too
         break;
     case getState:
-        reportState(*this, callback());
+        reportState(callback());
         break;
     }
     return true;

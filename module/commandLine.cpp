@@ -1,9 +1,10 @@
 #include "module/commandLine.h"
 
 #include "core/engine/deviceManager.h"
+#include "core/exportWish.h"
 #include "core/files/texturePath.h"
+#include "core/flags.h"
 #include "core/kept.h"
-#include "core/lumoraLive.h"
 #include "core/numberText.h"
 
 #include <cstring>
@@ -37,9 +38,9 @@ Bool takeExport(Arguments& arguments) {
     const auto number = [&](std::size_t index, Int32 preset) {
         return index < values.size() ? values[index].ToInt32() : preset;
     };
-    liveController->ivexExportPath = values[0];
-    liveController->ivexExportStart = number(1, -1);
-    liveController->ivexExportEnd = number(2, -1);
+    exportWish->path = values[0];
+    exportWish->firstFrame = number(1, -1);
+    exportWish->lastFrame = number(2, -1);
     *exportStep = number(3, 0);
     return true;
 }
@@ -55,7 +56,7 @@ void chooseDevices(const String& list) {
             flags[device] = entry.SubStr(colon + 1).Contains("TRUE");
     }
 
-    DeviceManager& devices = *liveController->deviceManager;
+    DeviceManager& devices = *deviceManager;
     std::copy_n(flags.begin(), kKeptDevices, devices.renderFlags.begin());
     const Int32 count = std::min(Lumora::ApiRenderEngine::getDeviceCount(), DeviceManager::kMaxDevices);
     const auto chosen = [count](const DeviceManager::Flags& flags) {
@@ -69,22 +70,21 @@ void chooseDevices(const String& list) {
 }
 
 void announceExport() {
-    const lumoraLive& live = *liveController;
-    GePrint("Export ivex:" + live.ivexExportPath + "  start:" + numberText(live.ivexExportStart) +
-            "  end:" + numberText(live.ivexExportEnd) + "  step:" + numberText(*exportStep));
+    GePrint("Export ivex:" + exportWish->path + "  start:" + numberText(exportWish->firstFrame) +
+            "  end:" + numberText(exportWish->lastFrame) + "  step:" + numberText(*exportStep));
 }
 
 } // namespace
 
 bool readCommandLine(CommandLineArguments& commandLine) {
-    liveController->noGui = IsGuiForbidden() || commandLine.line.Contains("-nogui");
+    noGui = IsGuiForbidden() || commandLine.line.Contains("-nogui");
 
     Bool exportAsked = false, devicesTaken = false;
     for (Arguments arguments(commandLine); !arguments.isAtEnd();) {
         if (arguments.isSwitch("-exportIVEX")) {
             arguments.take();
             exportAsked |= takeExport(arguments);
-        } else if (arguments.isSwitch("-lumoraGPU") && liveController->engineStarted) {
+        } else if (arguments.isSwitch("-lumoraGPU") && engineStarted) {
             arguments.take();
             chooseDevices(arguments.hasValue() ? arguments.take() : String());
             devicesTaken = true;
@@ -94,7 +94,7 @@ bool readCommandLine(CommandLineArguments& commandLine) {
     }
     if (exportAsked) {
         announceExport();
-        liveController->ivexExportPending = true;
+        exportWish->pending = true;
     }
     return exportAsked || devicesTaken;
 }

@@ -1,9 +1,11 @@
 #include "module/commands.h"
 
 #include "core/commandIds.h"
+#include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/engine/engineOwner.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/messages.h"
 #include "core/updates.h"
 #include "gui/helpPage.h"
@@ -63,7 +65,7 @@ Bool openQuillDb() {
 
 Bool exportAnimated() {
     if (!liveController) return false;
-    liveController->openAnimatedIvexExport("");
+    openAnimatedIvexExport("");
     return true;
 }
 
@@ -73,8 +75,7 @@ Bool openHelp() {
 }
 
 Bool pauseRender() {
-    if (liveController && liveController->engineStarted)
-        liveController->PauseRender(!Lumora::ApiRenderEngine::isRenderingPaused());
+    if (liveController && engineStarted) liveController->PauseRender(!Lumora::ApiRenderEngine::isRenderingPaused());
     return true;
 }
 
@@ -103,9 +104,9 @@ Bool readSettings() {
 
 // The viewer tells when it does not start.
 Bool startEngine() {
-    if (!liveController || liveController->engineStarted) return true;
+    if (!liveController || engineStarted) return true;
     liveController->initLumoraLive();
-    return liveController->engineStarted || liveController->Execute(nullptr, nullptr);
+    return engineStarted || liveController->Execute(nullptr, nullptr);
 }
 
 Bool updateEngine() {

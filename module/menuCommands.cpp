@@ -2,8 +2,8 @@
 
 #include "core/commandIds.h"
 #include "core/dialogs.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "materials/toHost/matConverter.h"
 #include "module/commands.h"
 
@@ -12,7 +12,7 @@
 namespace {
 
 Bool openToolbar() {
-    if (liveController) liveController->openToolbarDialog();
+    if (liveController) openToolbarDialog();
     return true;
 }
 

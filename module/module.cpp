@@ -1,6 +1,7 @@
 // Where the host enters the module: its start, the messages to it, and its end.
 #include "core/commandIds.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/numberText.h"
 #include "core/registrations.h"
 #include "module/commandLine.h"
@@ -10,9 +11,9 @@ namespace {
 constexpr Int32 kModulePriority = 10000;
 
 void closeOnce() {
-    if (!liveController || liveController->activityEnded) return;
+    if (!liveController || activityEnded) return;
     closeLumoraLive();
-    liveController->activityEnded = true;
+    activityEnded = true;
 }
 
 void addLumoraMenu() {
@@ -53,7 +54,7 @@ Bool PluginMessage(Int32 id, void* data) {
     case pluginMessage::commandLine:
         return liveController && data && readCommandLine(*static_cast<CommandLineArguments*>(data));
     case pluginMessage::programEnds:
-        if (liveController) liveController->programEnding = true;
+        if (liveController) programEnding = true;
         return false;
     case pluginMessage::buildMenus:
         addLumoraMenu();

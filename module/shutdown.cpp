@@ -1,12 +1,17 @@
 // The end of the module: what still works is stopped, then everything that the registration made goes.
-#include "catalogues/icons.h"
 #include "core/dialogs.h"
 #include "core/engine/engineOwner.h"
+#include "core/engine/graphCache.h"
+#include "core/engine/packages.h"
+#include "core/flags.h"
 #include "core/kept.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
 #include "core/waiting.h"
+#include "gui/canvas/animManager.h"
+#include "gui/canvas/colorSwatch.h"
+#include "gui/sharedIcons.h"
 #include "live/updatePacer.h"
 #include "materials/matManager.h"
 #include "materials/moGraphCache.h"
@@ -18,6 +23,7 @@
 #include "scene/lights/lightCollector.h"
 #include "scene/motion/motionProcessor.h"
 #include "scene/particles/hairManager.h"
+#include "settings/colorManagement.h"
 #include "settings/settings.h"
 #include "viewer/images/imageManager.h"
 
@@ -45,11 +51,11 @@ void removeEngineCallbacks() {
     Lumora::ApiRenderEngine::setAsyncUpdateCallback(nullptr, nullptr);
 }
 
-void closeWindows(lumoraLive& live) {
-    live.closeLumoraDialog();
-    live.closeRenderDialog();
+void closeWindows() {
+    closeLumoraDialog();
+    closeRenderDialog();
     closeAllWindows();
-    live.colorChooserDialog = nullptr;
+    colorChooserDialog = nullptr;
 }
 
 void stopThreads() {
@@ -65,23 +71,17 @@ void stopThreads() {
     writeLog(LOG_RENDER, false, " [OK]\n");
 }
 
-template <class EngineObject>
-void destroy(EngineObject*& object) {
-    if (object) object->destroy();
-    object = nullptr;
-}
-
-void clearScene(lumoraLive& live) {
-    live.motionProcessor->clear();
+void clearScene() {
+    motionProcessor->clear();
     if (engineScene) engineScene->unlinkObjects();
-    if (live.graphCache) live.graphCache->clear();
-    live.dropPackages();
+    clearGraphCache();
+    dropPackages();
     if (lightCollector) lightCollector->clear();
-    live.envLinker = nullptr;
-    live.envLinker2 = nullptr;
+    envLinker = nullptr;
+    envLinker2 = nullptr;
 }
 
-void freeSingletons(lumoraLive& live) {
+void freeSingletons() {
     updatePacer = nullptr;
     engineScene = nullptr;
     matPreviewThread = nullptr;
@@ -89,7 +89,8 @@ void freeSingletons(lumoraLive& live) {
     prevMatMngr = nullptr;
     pluginPrefs = nullptr;
     lghtMatMngr = nullptr;
-    live.meshCollector = nullptr;
+    meshCollector = nullptr;
+    animManagerRef = nullptr;
     hairManager = nullptr;
     moGraphCache = nullptr;
     lightCollector = nullptr;
@@ -110,10 +111,10 @@ void closeLumoraLive() {
         return;
     }
     breakOffSend();
-    if (liveController->engineStarted) removeEngineCallbacks();
+    if (engineStarted) removeEngineCallbacks();
     liveController->closeAll();
-    if (liveController->engineStarted) Lumora::apiMode_Shared_exit();
-    liveController->engineStarted = false;
+    if (engineStarted) Lumora::apiMode_Shared_exit();
+    engineStarted = false;
 }
 
 void lumoraLive::closeAll() {
@@ -124,13 +125,10 @@ void lumoraLive::closeAll() {
 
     if (pluginPrefs) writePluginPrefs(pluginPrefs.get());
     // Windows and threads first: they use what goes after them.
-    closeWindows(*this);
+    closeWindows();
     stopThreads();
-    destroy(ocioConfig);
-    destroy(ocioOutputSpace);
-    icons = std::make_unique<SharedIcons>();
-    clearScene(*this);
-    freeSingletons(*this);
+    clearScene();
+    freeSingletons();
     KeptBase::emptyAll();
 
     closeAllRunning = false;

@@ -3,25 +3,30 @@
 #include "core/edition.h"
 #include "core/files/sessionLog.h"
 #include "core/files/texturePath.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "gui/canvas/animManager.h"
+#include "gui/nodeChoice.h"
+#include "gui/sharedIcons.h"
 #include "live/messageLoop.h"
 #include "live/updatePacer.h"
 #include "materials/matManager.h"
 #include "materials/moGraphCache.h"
+#include "materials/osl/scriptFolder.h"
 #include "materials/previewThread.h"
 #include "module/commands.h"
 #include "module/hostVersion.h"
 #include "module/menuCommands.h"
+#include "render/aovs/aovTable.h"
 #include "scene/engineScene.h"
 #include "scene/geometry/instanceCollector.h"
 #include "scene/geometry/meshCollector.h"
 #include "scene/lights/environmentLinker.h"
 #include "scene/lights/lightCollector.h"
 #include "scene/particles/hairManager.h"
+#include "settings/lutFile.h"
 #include "settings/settings.h"
 #include "viewer/images/imageManager.h"
 
@@ -42,8 +47,9 @@ void makeController() {
     static std::unique_ptr<lumoraLive> refused;
     auto controller = std::make_unique<lumoraLive>();
     liveController = controller.get();
-    controller->init();
-    controller->loadIcons();
+    openLogFile();
+    buildAovTables();
+    loadIcons();
     writeLog(LOG_RENDER, true, "Register LumoraLive\n");
     if (RegisterCommand(commandId::openViewer, GeLoadString(10003), 0, AutoFree(LoadIcon("lumora.tiff")).get(),
                         "c4dLumoraBridge", controller.get())) {
@@ -105,7 +111,7 @@ void makeSingletons() {
     prevMatMngr->isPreviewManager = true;
     lghtMatMngr = std::make_unique<MatManager>();
     engineScene = std::make_unique<EngineScene>();
-    liveController->meshCollector = std::make_unique<MeshCollector>();
+    meshCollector = std::make_unique<MeshCollector>();
     lightCollector = std::make_unique<LightCollector>();
     hairManager = std::make_unique<HairManager>();
     liveSettings = std::make_unique<Settings>();
@@ -140,9 +146,9 @@ Bool registerLumoraLive() {
     start(updatePacer);
     start(matPreviewThread);
 
-    liveController->LoadOslScripts();
-    liveController->LoadCustomLuts();
-    liveController->buildNodeCatalog();
-    animManagerRef = liveController->animManager.get();
+    LoadOslScripts();
+    LoadCustomLuts();
+    buildNodeCatalog(oslScripts->files, oslScripts->categories);
+    animManagerRef = std::make_unique<cAnimManager>();
     return true;
 }

@@ -2,10 +2,13 @@
 #include "core/dialogs.h"
 #include "core/engine/deviceManager.h"
 #include "core/engine/engineOwner.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
+#include "gui/nodeChoice.h"
 #include "live/documentSwitch.h"
 #include "materials/osl/codeEditor.h"
+#include "materials/osl/scriptFolder.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "render/aovs/aovManager.h"
 #include "scene/engineScene.h"
@@ -16,7 +19,9 @@
 #include "tools/lightManager.h"
 #include "tools/textureWindow.h"
 #include "tools/versionDialog.h"
+#include "viewer/imageSize.h"
 #include "viewer/renderDialog.h"
+#include "viewer/viewerState.h"
 
 #include <algorithm>
 
@@ -56,9 +61,9 @@ struct Window {
     Int32 width, height;
     GeDialog* (*make)(); // the present one, or a new one
     void (*close)(const char* name);
-    Bool usesEngine = false;                     // it is started first
-    void (*prepare)(lumoraLive& live) = nullptr; // before the window opens
-    void (*opened)(lumoraLive& live) = nullptr;  // or was opened already
+    Bool usesEngine = false;     // it is started first
+    void (*prepare)() = nullptr; // before the window opens
+    void (*opened)() = nullptr;  // or was opened already
 };
 
 template <auto& dialog>
@@ -75,15 +80,15 @@ void close(const char* name) {
 // With the scripts that lie in their folder by now.
 GeDialog* makeNodeEditor() {
     if (!g_nodeEditorDialog && !isEngineLent()) {
-        liveController->LoadOslScripts();
-        liveController->buildNodeCatalog();
+        LoadOslScripts();
+        buildNodeCatalog(oslScripts->files, oslScripts->categories);
     }
     return make<g_nodeEditorDialog>();
 }
 
 constexpr Window kWindows[] = {
     {settingsWindow, "closeSettingsDialog", 0, 620, 640, make<settingsDlg>, close<settingsDlg>, true,
-     [](lumoraLive& live) { live.deviceManager->followChoice(); }, [](lumoraLive&) { settingsDlg->showAll(); }},
+     [] { deviceManager->followChoice(); }, [] { settingsDlg->showAll(); }},
     {textureManagerWindow, "closeTextureDialog", centred, 800, 500, make<textureDlg>, close<textureDlg>},
     {textureListWindow, "closeLayerDialog", centred, 800, 500, make<layerDlg>, close<layerDlg>},
     {aovManagerWindow, "closeAovManager", hostsPlace, 700, 600, make<renderAovManagerDlg>, close<renderAovManagerDlg>},
@@ -104,33 +109,28 @@ Int32 toPlace(Int32 place, Int32 size, Int32 screenStart, Int32 screenEnd) {
     return place == centred ? (screenEnd - screenStart - size) / 2 : place;
 }
 
-void takeDocumentSize(lumoraLive& live) {
-    constexpr Int32 kWidth = 400, kHeight = 300;
-    live.width = kWidth;
-    live.height = kHeight;
-    live.setResFromRndSettings(GetActiveDocument());
-}
-
 // Of the viewer's image when it opens. One that is larger than the screen is zoomed and panned.
-std::pair<Int32, Int32> getFirstSize(const lumoraLive& live) {
+std::pair<Int32, Int32> getFirstSize() {
     constexpr Float kPartOfScreen = 0.75;
     Int32 left = 0, top = 0, right = 0, bottom = 0;
     GetScreenSize(left, top, right, bottom);
-    return {std::min(Int32(live.width), Int32((right - left) * kPartOfScreen)),
-            std::min(Int32(live.height), Int32((bottom - top) * kPartOfScreen))};
+    const Lumora::Int2 size = imageSize->getFirstSize(GetActiveDocument());
+    return {std::min(size.x, Int32((right - left) * kPartOfScreen)),
+            std::min(size.y, Int32((bottom - top) * kPartOfScreen))};
 }
 
-std::pair<Int32, Int32> makeViewer(const lumoraLive& live) {
+std::pair<Int32, Int32> makeViewer() {
     if (!renderDlg) std::atomic_store(&renderDlg, std::make_shared<RenderDialog>());
-    const auto [width, height] = getFirstSize(live);
+    const auto [width, height] = getFirstSize();
+    imageSize->forgetViewer(); // that it opens is no wish of the user
     renderDlg->setResolution(width, height);
     renderDlg->toolbarRoom = width; // else one long line makes the image wider than it renders
     return {width, height};
 }
 
-Bool makeEngineReady(lumoraLive& live) {
-    if (!live.engineStarted) live.initLumoraLive();
-    return live.engineStarted;
+Bool makeEngineReady() {
+    if (!engineStarted) liveController->initLumoraLive();
+    return engineStarted;
 }
 
 } // namespace
@@ -140,18 +140,17 @@ Bool makeEngineReady(lumoraLive& live) {
 Bool lumoraLive::Execute(BaseDocument*, GeDialog*) {
     if (renderDlg && renderDlg->IsOpen()) return true;
     if (renderDlg) closeRenderDialog();
-    if (!isEngineLent()) takeDocumentSize(*this);
+    imageSize->forgetViewer(); // it opens with the size of the document
     initLumoraLive();
     return openRenderDialog();
 }
 
-Bool lumoraLive::openRenderDialog() {
-    if (viewerWidth == 0 && !isEngineLent()) takeDocumentSize(*this); // no viewer has had a size yet
-    makeEngineReady(*this);
-    const auto [viewWidth, viewHeight] = makeViewer(*this);
+Bool openRenderDialog() {
+    makeEngineReady();
+    const auto [viewWidth, viewHeight] = makeViewer();
     liveSettings->setDoc(GetActiveDocument(), engineStarted);
     liveSettings->readPrmsFrScn(true);
-    const Bool isBare = toolbarDlg && fullScreen;
+    const Bool isBare = toolbarDlg && viewerState.fullScreen;
     renderDlg->menuLineStatus = renderDlg->view.windowed = !isBare;
     if (isBare) {
         Int32 left = 0, top = 0, right = 0, bottom = 0;
@@ -163,13 +162,13 @@ Bool lumoraLive::openRenderDialog() {
         renderDlg->Open(dialogType::DLG_TYPE_ASYNC, kWindowPlugin, kPlace, kPlace, viewWidth, viewHeight, viewerWindow);
     }
     updateViewerToolbar(renderDlg.get());
-    showStateName();
+    liveController->showStateName();
     deviceManager->followChoice();
     return true;
 }
 
-Bool lumoraLive::openToolbarDialog() {
-    if (!makeEngineReady(*this)) {
+Bool openToolbarDialog() {
+    if (!makeEngineReady()) {
         openWindow(settingsWindow);
         return false;
     }
@@ -182,30 +181,29 @@ Bool lumoraLive::openToolbarDialog() {
 
 // ---- Closing
 
-void lumoraLive::closeRenderDialog() {
+void closeRenderDialog() {
     if (renderDlg && g_nodeEditorDialog) g_nodeEditorDialog->disableSolo();
     closeWindow(renderDlg, "closeRenderDialog");
 }
 
-void lumoraLive::closeLumoraDialog() {
+void closeLumoraDialog() {
     closeWindow(toolbarDlg, "closeLumoraDialog");
-    viewportRendering = false;
+    liveController->viewportRendering = false;
 }
 
 GeDialog* openWindow(WindowId id) {
     const Window* window = findWindow(id);
     if (!window || !liveController) return nullptr;
-    lumoraLive& live = *liveController;
-    if (window->usesEngine) makeEngineReady(live);
+    if (window->usesEngine) makeEngineReady();
     GeDialog* dialog = window->make();
     if (!dialog->IsOpen()) {
-        if (window->prepare) window->prepare(live);
+        if (window->prepare) window->prepare();
         Int32 left = 0, top = 0, right = 0, bottom = 0;
         GetScreenSize(left, top, right, bottom);
         dialog->Open(dialogType::DLG_TYPE_ASYNC, kWindowPlugin, toPlace(window->place, window->width, left, right),
                      toPlace(window->place, window->height, top, bottom), window->width, window->height, id);
     }
-    if (window->opened) window->opened(live);
+    if (window->opened) window->opened();
     return dialog;
 }
 
@@ -219,12 +217,11 @@ void closeAllWindows() {
 
 // ---- From a saved layout
 
-Bool lumoraLive::InitFromRestoreLayout() {
+Bool InitFromRestoreLayout() {
     logMsg(LOG_RENDER, "InitFromRestoreLayout");
     if (isEngineLent()) return false;
-    takeDocumentSize(*this);
-    initLumoraLive();
-    followActiveDocument(*this); // whose settings the windows show
+    liveController->initLumoraLive();
+    followActiveDocument(); // whose settings the windows show
     return true;
 }
 
@@ -234,17 +231,17 @@ Bool lumoraLive::RestoreLayout(LayoutRecord* record) {
     if (const Window* window = findWindow(subId)) {
         if (window->usesEngine && !engineStarted) InitFromRestoreLayout();
         GeDialog* dialog = window->make();
-        if (window->prepare) window->prepare(*this);
+        if (window->prepare) window->prepare();
         dialog->RestoreLayout(kWindowPlugin, subId, record);
-        if (window->opened) window->opened(*this);
+        if (window->opened) window->opened();
         return true;
     }
     if (subId != viewerWindow && subId != toolbarWindow) return true;
     if (!engineStarted) InitFromRestoreLayout();
     if (!engineStarted) return false;
-    followActiveDocument(*this); // whose settings the windows show
+    followActiveDocument(); // whose settings the windows show
     if (subId == viewerWindow) {
-        makeViewer(*this);
+        makeViewer();
         const Bool isOpen = renderDlg->RestoreLayout(kWindowPlugin, subId, record);
         updateViewerToolbar(renderDlg.get());
         return isOpen;

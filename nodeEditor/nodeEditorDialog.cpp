@@ -2,12 +2,14 @@
 
 #include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
 #include "core/messages.h"
+#include "core/nodes/linkTo.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 #include "core/pluginPrefs.h"
 #include "gui/canvas/animManager.h"
+#include "gui/nodeChoice.h"
 #include "materials/matManager.h"
 #include "nodeEditor/host/iconPreviewThread.h"
 #include "nodeEditor/menus/insertNode.h"
@@ -80,7 +82,7 @@ Bool NodeEditorDialog::CreateLayout() {
 }
 
 Bool NodeEditorDialog::AskClose() {
-    if (liveController->programEnding) return false;
+    if (programEnding) return false;
     canvas->disableSolo();
     SpecialEventAdd(privateMessage::nodeEditorClosed);
     return false;
@@ -207,7 +209,7 @@ Bool NodeEditorDialog::CoreMessage(Int32 id, const BaseContainer& message) {
     const UInt64 value = GetCoreValue(message, 1);
     // An address that no box knows leads to nothing.
     const auto boxOfNode = [&] { return canvas->findBox(reinterpret_cast<const BaseList2D*>(std::uintptr_t(value))); };
-    const std::vector<NodeCatalogEntry>& catalog = liveController->nodeCatalog;
+    const std::vector<NodeCatalogEntry>& catalog = (*nodeCatalog);
     switch (id) {
     case coreMessage::activeMaterial:
         followActiveMaterial();

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "c4d.h"
+#include "core/kept.h"
 #include "core/nodes/linkTo.h"
 
 #include <memory>
@@ -56,3 +57,5 @@ private:
     Bool suspended = false;
     Float previewZoom = 1; // for which the previews are sharp
 };
+
+inline Kept<LinkTo<BaseMaterial>> pendingMaterial; // dragged out of the editor: the viewer takes it

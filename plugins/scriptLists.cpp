@@ -1,14 +1,15 @@
 #include "plugins/scriptLists.h"
 
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/nodes/parameter.h"
 #include "materials/osl/osl.h"
+#include "materials/osl/scriptFolder.h"
 
 void ScriptLists::describe(const BaseList2D* node, Int32 group, Description* description, const DescID* singleId) {
     String category;
     const Int32 chosen = getPrmInt(node, categoryId, 0);
-    if (liveController && chosen >= 0 && chosen < std::ssize(liveController->oslScriptCategories))
-        category = liveController->oslScriptCategories[chosen];
+    if (liveController && chosen >= 0 && chosen < std::ssize(oslScripts->categories))
+        category = oslScripts->categories[chosen];
     addScriptCategoryParam(group, categoryId, description, singleId);
     addScriptPresetsParam(group, scriptId, category, description, singleId);
 }
@@ -21,10 +22,10 @@ void ScriptLists::noteChoice(BaseList2D* node, const DescID& id) {
 
 void ScriptLists::serveChoice(BaseList2D* node, const DescID& id) {
     if (id.GetId() != scriptId || !std::exchange(scriptChosen, false) || !liveController) return;
-    const auto& scripts = liveController->oslScripts;
+    const auto& scripts = oslScripts->files;
     const Int32 chosen = getPrmInt(node, scriptId, -1);
     if (chosen >= 0 && chosen < std::ssize(scripts))
-        loadOslScript(node, Filename(liveController->oslFolder) + scripts[chosen]);
+        loadOslScript(node, Filename(oslScripts->folder) + scripts[chosen]);
 }
 
 void addScriptInputs(const BaseList2D* node, Int32 group, Description* description, const DescID* singleId) {

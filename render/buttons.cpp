@@ -1,7 +1,7 @@
 // The buttons of the video post in the render settings.
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineOwner.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/messages.h"
 #include "core/nodes/description.h"
 #include "core/nodes/parameter.h"
@@ -9,12 +9,17 @@
 #include "core/nodes/undo.h"
 #include "core/numberText.h"
 #include "gui/popupMenu.h"
+#include "render/aovs/aov.h"
 #include "render/aovs/aovList.h"
+#include "render/aovs/aovMenus.h"
 #include "render/aovs/outputAov.h"
 #include "render/packageExport.h"
 #include "render/videoPost.h"
 #include "res/description/VPrenderer.h"
+#include "settings/colorManagement.h"
 #include "settings/settings.h"
+#include "viewer/images/imageTransfer.h"
+#include "viewer/region.h"
 
 #include <algorithm>
 #include <optional>
@@ -121,14 +126,14 @@ void removeOutput(BaseVideoPost* videoPost) {
 void showOutput() {
     constexpr Int32 kPass = Lumora::renderPass::aovOutput0;
     SpecialEventAdd(privateMessage::showPass, kPass, 1);
-    liveController->setDisplayPass(kPass, Lumora::Pin::none);
+    setDisplayPass(kPass, Lumora::Pin::none);
     if (!isEngineLent()) liveSettings->applyRenderPasses(true);
 }
 
 // ---- Render AOVs
 
 void addAov(BaseVideoPost* videoPost) {
-    const Lumora::NodeType type = liveController->showAovMenu();
+    const Lumora::NodeType type = showAovMenu();
     if (type != Lumora::NodeType::anyType) change(videoPost, [&] { addRenderAov(videoPost, type); });
 }
 
@@ -153,13 +158,13 @@ void switchOldPasses(BaseVideoPost* videoPost, Bool on) {
 void convertOldPasses(BaseVideoPost* videoPost) {
     if (QuestionDialog("It will convert the old render passes(if available in old scenes) to the new render AOVs, and "
                        "delete the current Render AOVS. You can undo this if desired. Proceed?"))
-        liveController->convertOldRenderPasses(videoPost);
+        convertOldRenderPasses(videoPost);
 }
 
 // ---- Picture and package
 
 void takeViewerRegion(BaseVideoPost* videoPost) {
-    const auto& borders = liveController->regionBorders;
+    const auto& borders = regions->borders;
     const std::pair<Int32, Float> values[] = {{leftBorder, borders.left},
                                               {topBorder, borders.top},
                                               {rightBorder, borders.right},
@@ -172,7 +177,7 @@ void takeViewerRegion(BaseVideoPost* videoPost) {
 
 void chooseOcioSpace(BaseVideoPost* videoPost) {
     String label;
-    const String name = liveController->showColorSpaceMenu(label);
+    const String name = liveColors->showColorSpaceMenu(label);
     if (name.IsEmpty()) return;
     change(videoPost, [&] {
         videoPost->SetParameter(ocioSpace, name);

@@ -3,7 +3,8 @@
 #include "core/nodes/description.h"
 #include "catalogues/choices.h"
 #include "catalogues/pluginIds.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/numberText.h"
 #include "core/objects/document.h"
@@ -11,6 +12,7 @@
 #include "plugins/pictureButtons.h"
 #include "render/videoPost.h"
 #include "res/description/VPrenderer.h"
+#include "settings/colorManagement.h"
 #include "settings/tables/tables.h"
 
 #include <algorithm>
@@ -155,12 +157,12 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
     hideDescElement(description, singleId, ocioSpaceButton, options.GetInt32(colorChoice) != colorOcio);
     addCycle(colorChoice, outputGroup, "Color space", spaces,
              "Of the picture and its passes: sRGB is for screens, the others are for compositing.");
-    if (liveController && !liveController->engineStarted && options.GetInt32(colorChoice) == colorOcio)
+    if (liveController && !engineStarted && options.GetInt32(colorChoice) == colorOcio)
         liveController->initLumoraLive(); // which knows the looks
     BaseContainer looks;
     looks.SetString(1, "None");
-    for (std::size_t i = 0; liveController && i < liveController->ocioLooks.size(); ++i)
-        looks.SetString(Int32(i) + 2, liveController->ocioLooks[i]);
+    for (std::size_t i = 0; liveController && i < liveColors->getLooks().size(); ++i)
+        looks.SetString(Int32(i) + 2, liveColors->getLooks()[i]);
     options.SetInt32(ocioLook, std::max(options.GetInt32(ocioLook), 1));
     addCycle(ocioLook, outputGroup, "OCIO look", looks,
              "A look of the colour configuration, for an OCIO colour space.");

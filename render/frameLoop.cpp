@@ -1,12 +1,14 @@
 // The course of a picture-viewer render, as the host calls for it: the sequence, its frames, and the end.
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
+#include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/renderStats.h"
 #include "core/files/texturePath.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/numberText.h"
 #include "core/objects/camera.h"
@@ -14,9 +16,11 @@
 #include "core/waiting.h"
 #include "render/infoStamp.h"
 #include "render/packageExport.h"
+#include "render/pictureViewer.h"
 #include "render/videoPost.h"
 #include "res/description/VPrenderer.h"
 #include "settings/settings.h"
+#include "viewer/images/imageTransfer.h"
 #include "viewer/images/renderBuffer.h"
 
 #include <algorithm>
@@ -137,9 +141,9 @@ Int32 LumoraVpRenderer::beginSequence(const BaseContainer& options, VideoPostStr
     settings = std::make_unique<Settings>();
     settings->resetDefaults();
     readSettings(options, call);
-    const Bool started = liveController->initVpRender(call.document, &options, rgbaBuffer->GetInfo(bufferInfo::width),
-                                                      rgbaBuffer->GetInfo(bufferInfo::height),
-                                                      options.GetInt32(videoPostParam::analysisMode), call.thread);
+    const Bool started = initVpRender(call.document, &options, rgbaBuffer->GetInfo(bufferInfo::width),
+                                      rgbaBuffer->GetInfo(bufferInfo::height),
+                                      options.GetInt32(videoPostParam::analysisMode), call.thread);
     if (!started) return renderResult::userBreak;
     beginPackage(options, call);
     return renderResult::ok;
@@ -162,7 +166,7 @@ void LumoraVpRenderer::beginPackage(const BaseContainer& options, const VideoPos
 
 // Kernel and denoiser may be the video post's own. They go into the document, which is the render's copy.
 void LumoraVpRenderer::readSettings(const BaseContainer& options, VideoPostStruct& call) {
-    settings->setDoc(call.document, liveController->engineStarted);
+    settings->setDoc(call.document, engineStarted);
     settings->readPrmsFrScn(true);
     if (options.GetBool(videoPostParam::useOwnKernel)) {
         settings->readPrmsBC(options, kernelPart);
@@ -184,9 +188,9 @@ void LumoraVpRenderer::endSequence(const BaseContainer& options, const VideoPost
         const Bool written = !isOver(call) && package->finish(call.frameRate);
         const String file = package->getFile().GetString();
         package.reset();
-        if (written && options.GetBool(videoPostParam::openInStandalone)) liveController->editInStandalone(file);
+        if (written && options.GetBool(videoPostParam::openInStandalone)) editInStandalone(file);
     }
-    liveController->VpRenderFinished();
+    VpRenderFinished();
     settings = nullptr;
     if (incompleteFrames > 0)
         showStatus(call, "Files of " + numberText(incompleteFrames) + " frames couldn't be saved, see the log");
@@ -195,16 +199,15 @@ void LumoraVpRenderer::endSequence(const BaseContainer& options, const VideoPost
 // ---- One frame
 
 Int32 LumoraVpRenderer::renderFrame(const BaseContainer& options, VideoPostStruct& call) {
-    lumoraLive& live = *liveController;
     if (renderFailureFlag) return breakOff(call, frameNumber);
     const Float64 begun = GeGetMilliSeconds();
     showStatus(call, "Starting render frame:" + numberText(frameNumber));
     readSettings(options, call);
-    live.pvMotionBlurMode = options.GetInt32(videoPostParam::motionBlurMode);
-    live.applyDisplayPass();
+    pvMotionBlurMode = options.GetInt32(videoPostParam::motionBlurMode);
+    applyDisplayPass();
     const Float time = call.denominator != 0 ? call.frameRate * call.numerator / call.denominator : 0;
-    if (!live.startVpRender(call.document, &options, &call, *settings, options.GetInt32(videoPostParam::analysisMode),
-                            time, options.GetFloat(videoPostParam::motionSamples), exportOnly))
+    if (!startVpRender(call.document, &options, &call, *settings, options.GetInt32(videoPostParam::analysisMode), time,
+                       options.GetFloat(videoPostParam::motionSamples), exportOnly))
         return breakOff(call, frameNumber);
     if (package && !package->addFrame(call.frameRate)) {
         package.reset();
@@ -223,7 +226,7 @@ Int32 LumoraVpRenderer::renderFrame(const BaseContainer& options, VideoPostStruc
     }
     if (timeIsOver) endSamples();
     if (logMask == 0) logFrameTimes(GeGetMilliSeconds() - sent, GeGetMilliSeconds() - begun);
-    live.setRenderState(stateFinished);
+    liveController->setRenderState(stateFinished);
     frameRendered = true;
     return renderResult::ok;
 }
@@ -236,8 +239,7 @@ Bool LumoraVpRenderer::renderSamples(const BaseContainer& options, VideoPostStru
         Float64 beauty = -1, info = -1, extra = -1;
         if (getRenderProgress(beauty, info, extra) && std::max(beauty, info) >= 0) {
             const Int32 samples = Int32(ApiRenderEngine::getRenderResultStatistics().beautySamples);
-            if (samples >= settings->sampleLimit || !liveController->stepVpSamples(&options, *settings, false))
-                return true;
+            if (samples >= settings->sampleLimit || !stepVpSamples(&options, *settings, false)) return true;
         }
         if (newImageFlag.exchange(false)) {
             showStatus(call, progressText(ApiRenderEngine::getRenderResultStatistics()));

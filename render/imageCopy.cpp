@@ -1,7 +1,6 @@
 // The engine's picture on its way into the host's render buffer: over the background picture, under the foreground
 // picture, and with the stamp.
 #include "core/engine/renderStats.h"
-#include "core/lumoraLive.h"
 #include "render/infoStamp.h"
 #include "render/videoPost.h"
 #include "res/description/VPrenderer.h"
@@ -107,9 +106,8 @@ void LumoraVpRenderer::copyImage(const BaseContainer& options, Int32 passId, Boo
         for (Int32 y = 0; y < height; ++y) {
             layout->isFloat ? readRow<Float32>(*image, layout->components, y, row)
                             : readRow<UInt8>(*image, layout->components, y, row);
-            if (liveController->backgroundImage->hasPicture()) layUnder(*liveController->backgroundImage, form, y, row);
-            if (liveController->foregroundImage->hasPicture())
-                layOver(*liveController->foregroundImage, form.isLinear(), y, row);
+            if (backgroundImage->hasPicture()) layUnder(*backgroundImage, form, y, row);
+            if (foregroundImage->hasPicture()) layOver(*foregroundImage, form.isLinear(), y, row);
             if (info) info->apply(y, form.isLinear(), row);
             auto to = line.begin();
             for (const Pixel& pixel : row) to = std::copy_n(pixel.begin(), channels, to);

@@ -1,8 +1,9 @@
 #include "render/infoStamp.h"
 
+#include "core/engine/network.h"
 #include "core/engine/renderStats.h"
-#include "core/lumoraLive.h"
 #include "core/numberText.h"
+#include "viewer/imageSize.h"
 
 #include <algorithm>
 #include <utility>
@@ -28,7 +29,8 @@ AutoFree<GeClipMap> beginBand(Int32 width, Int32 height) {
 // Returns where the texts end.
 Int32 drawTexts(GeClipMap& map) {
     constexpr Int32 kGap = 10;
-    const RenderStatusText text = getRenderStatusText(Lumora::renderPass::beauty, statusDetails | statusTextures);
+    const RenderStatusText text =
+        getRenderStatusText(Lumora::renderPass::beauty, statusDetails | statusTextures, imageSize->getImageSize());
     const RenderStats& stats = text.stats;
     const auto pair = [](Int64 first, Int64 second) { return numberText(first) + "/" + numberText(second); };
     const std::pair<const char*, String> items[] = {
@@ -77,12 +79,8 @@ AutoFree<GeClipMap> drawRenderInfo(Int32 width, Int32 imageHeight, Float progres
 
 AutoFree<GeClipMap> drawNetRenderInfo(Int32 width, Int32 height) {
     constexpr Int64 kMega = 1 << 20;
-    if (!liveController || !Lumora::ApiNetRenderManager::isEnabled()) return {};
-    Lumora::NetRenderStatus status;
-    {
-        const std::lock_guard lock(liveController->netLock);
-        status = liveController->netStatus;
-    }
+    if (!Lumora::ApiNetRenderManager::isEnabled()) return {};
+    const Lumora::NetRenderStatus status = getNetStatus();
     String text = " NetRender Gpu:" + numberText(status.devicesInUse) + "/" + numberText(status.devicesTotal) +
                   " Slaves:" + numberText(status.slaves);
     if (status.slaves) {

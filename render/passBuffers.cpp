@@ -1,12 +1,14 @@
 // What a render is prepared with: the colour space of the picture, and a layer of the picture viewer for each pass.
 #include "catalogues/nodes/ids.h"
 #include "core/engine/renderStats.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
 #include "core/numberText.h"
 #include "render/videoPost.h"
 #include "res/description/VPrenderer.h"
+#include "settings/colorManagement.h"
 #include "settings/settings.h"
 
 #include <algorithm>
@@ -17,9 +19,9 @@ using namespace videoPostParam;
 namespace {
 
 String getOcioLook(const BaseContainer& options) {
-    if (!liveController->engineStarted) liveController->initLumoraLive(); // which knows the looks
+    if (!engineStarted) liveController->initLumoraLive(); // which knows the looks
     const Int32 choice = options.GetInt32(ocioLook);
-    const std::vector<String>& looks = liveController->ocioLooks;
+    const std::vector<String>& looks = liveColors->getLooks();
     if (choice <= 1) return {};
     return choice - 2 < Int32(looks.size()) ? looks[std::size_t(choice - 2)] : options.GetString(ocioLookName);
 }
@@ -59,7 +61,7 @@ void LumoraVpRenderer::chooseColorSpace(const BaseContainer& options) {
     } else if (choice == colorOcio) {
         colorSpace = ocio;
         outputSpace.reset(
-            liveController->createOcioColorSpace(options.GetString(ocioSpace), toneMapping, getOcioLook(options)));
+            liveColors->createOcioColorSpace(options.GetString(ocioSpace), toneMapping, getOcioLook(options)));
     } else {
         if (choice <= 3) colorSpace = choice == 1 ? linearSRgb : choice == 2 ? aces20651 : acesCg;
         outputSpace.reset(ApiOutputColorSpaceInfo::createKnownColorSpace(colorSpace, toneMapping));

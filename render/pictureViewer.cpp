@@ -1,16 +1,23 @@
 // Final frames: what the render video post asks of the controller, on the host's render thread.
+#include "render/pictureViewer.h"
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/engine/deviceManager.h"
 #include "core/engine/engineGraph.h"
 #include "core/engine/engineOwner.h"
+#include "core/engine/graphCache.h"
+#include "core/engine/network.h"
+#include "core/engine/packages.h"
 #include "core/engine/renderRegion.h"
 #include "core/engine/renderStats.h"
+#include "core/engineLock.h"
+#include "core/flags.h"
 #include "core/kept.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/numberText.h"
+#include "core/updates.h"
 #include "core/waiting.h"
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
@@ -20,9 +27,14 @@
 #include "scene/geometry/instanceCollector.h"
 #include "scene/imageObject.h"
 #include "scene/lights/environmentLinker.h"
+#include "scene/liveUpdates.h"
 #include "scene/motion/motionProcessor.h"
 #include "scene/motion/pvAnalysis.h"
+#include "scene/motion/shutterSettings.h"
+#include "scene/sceneSend.h"
 #include "settings/settings.h"
+#include "viewer/imageSize.h"
+#include "viewer/region.h"
 
 #include <algorithm>
 
@@ -64,8 +76,8 @@ Bool masksObjects(const Settings& settings) {
 
 class FrameSend {
 public:
-    FrameSend(lumoraLive& live, const BaseContainer& videoPost, const VideoPostStruct* call, Settings& settings)
-        : live(live), videoPost(videoPost), call(call), settings(settings) {}
+    FrameSend(const BaseContainer& videoPost, const VideoPostStruct* call, Settings& settings)
+        : videoPost(videoPost), call(call), settings(settings) {}
 
     // Each answers false when it was broken off.
     Bool sendAll(Int32 analysisMode, Bool fullSend, Bool updateEngine);
@@ -80,61 +92,60 @@ private:
     void sampleMotion(Float64 frame) const;
     void waitForImage() const;
 
-    lumoraLive& live;
     const BaseContainer& videoPost;
     const VideoPostStruct* call;
     Settings& settings;
 };
 
 Bool FrameSend::sendAll(Int32 analysisMode, Bool fullSend, Bool updateEngine) {
-    ++live.updateCount;
-    if (live.pvAnalyse) analyze(analysisMode);
+    ++liveController->updateCount;
+    if (pvAnalyse) analyze(analysisMode);
     engineScene->resetGroups();
     setEngineRenderRegion(false, {0, 0}, {0, 0}, 0);
-    live.SendAndStartRender(sequence->document, fullSend, &settings);
+    liveController->SendAndStartRender(sequence->document, fullSend, &settings);
     if (isCancelled() || renderErrorFlag) {
         ApiRenderEngine::setRenderTargetNode(nullptr);
         return false;
     }
-    if (!ApiRenderEngine::setRenderTargetNode(live.renderTarget)) logPrint("renderTarget FALSE");
-    live.setRRegionFromRndSettings(&videoPost);
+    if (!ApiRenderEngine::setRenderTargetNode(liveController->renderTarget)) logPrint("renderTarget FALSE");
+    setRRegionFromRndSettings(&videoPost);
     if (updateEngine) {
-        live.stepVpSamples(&videoPost, settings, true);
+        stepVpSamples(&videoPost, settings, true);
         if (!ApiUpdate("SendAndStartRender")) return false;
         waitForImage();
     }
-    if (!renderFailureFlag) live.logRenderStatistics(kAllStatistics);
-    live.logDevices();
+    if (!renderFailureFlag) liveController->logRenderStatistics(kAllStatistics);
+    logDevices();
     return true;
 }
 
 Bool FrameSend::sendChanges(Float64 frame, Bool updateEngine) {
     BaseDocument* document = sequence->document;
-    live.setRenderState(stateExporting);
+    liveController->setRenderState(stateExporting);
     cancelExport = false;
-    ++live.updateCount;
-    live.activeDoc = document;
+    ++liveController->updateCount;
+    liveController->activeDoc = document;
     matMngr->busy = true;
     matMngr->setDocument(document);
     if (hasOwnDocument()) adoptMaterials();
-    getRootGraphItems(live.rootItems);
+    getRootGraphItems(liveController->rootItems);
     sampleMotion(frame);
     matMngr->busy = false;
-    if (live.pvCollectUnused) collectUnusedMaterials(document, matMngr->unusedMaterials, true, false);
-    if (videoPost.GetBool(videoPostParam::checkMaterials)) checkAndUpdate(*matMngr, live.rootItems);
+    if (pvCollectUnused) collectUnusedMaterials(document, matMngr->unusedMaterials, true, false);
+    if (videoPost.GetBool(videoPostParam::checkMaterials)) checkAndUpdate(*matMngr, liveController->rootItems);
     if (isCancelled()) return false;
 
     times->scene.restart();
-    live.updateCamera(&settings, true);
-    live.checkOtherUpdates(document);
+    updateCamera(&settings, true);
+    checkOtherUpdates(document);
     logStatus("Check Object Updates....");
-    if (engineScene->checkObjects(document, false, live.objectMotionBlur))
-        engineScene->GenerateObjectsNEW(document, true, live.objectMotionBlur, false);
+    if (engineScene->checkObjects(document, false, shutterSettings->ofObjects))
+        engineScene->GenerateObjectsNEW(document, true, shutterSettings->ofObjects, false);
     settings.applyKernelParams();
     settings.applyRenderAovs();
     settings.applyRenderPasses(false);
     if (isCancelled()) return false;
-    live.setRRegionFromRndSettings(&videoPost);
+    setRRegionFromRndSettings(&videoPost);
     times->scene.stop();
 
     times->update.restart();
@@ -142,16 +153,16 @@ Bool FrameSend::sendChanges(Float64 frame, Bool updateEngine) {
         if (!ApiUpdate("startVpRender")) return false;
         waitForImage();
     }
-    if (!renderFailureFlag) live.logRenderStatistics(kAllStatistics);
+    if (!renderFailureFlag) liveController->logRenderStatistics(kAllStatistics);
     times->update.stop();
-    live.logDevices();
-    live.setRenderState(stateRendering);
+    logDevices();
+    liveController->setRenderState(stateRendering);
     return true;
 }
 
 void FrameSend::analyze(Int32 mode) const {
     constexpr Float64 kBudget = 60000; // milliseconds
-    PvAnalysis& analysis = *live.pvAnalysis;
+    PvAnalysis& analysis = *pvAnalysis;
     if (mode == analyzeFrames && call) {
         preparePvAnalysis(analysis, sequence->document, *call);
         analyzePvFrames(analysis, *call, kBudget);
@@ -165,7 +176,7 @@ void FrameSend::analyze(Int32 mode) const {
 // The records follow the frame's own document, whose materials stand in the same order.
 void FrameSend::adoptMaterials() const {
     std::vector<BaseMaterial*> leftOut; // these have no record
-    if (live.pvCollectUnused) collectUnusedMaterials(sequence->document, leftOut, true, false);
+    if (pvCollectUnused) collectUnusedMaterials(sequence->document, leftOut, true, false);
     BaseMaterial* material = sequence->document->GetFirstMaterial();
     for (const std::unique_ptr<MatRecord>& record : matMngr->records) {
         while (material && std::ranges::find(leftOut, material) != leftOut.end()) material = material->GetNext();
@@ -177,9 +188,9 @@ void FrameSend::adoptMaterials() const {
 }
 
 void FrameSend::sampleMotion(Float64 frame) const {
-    if (!live.cameraMotionBlur && !live.objectMotionBlur) return;
+    if (!shutterSettings->ofCamera && !shutterSettings->ofObjects) return;
     times->motion.restart();
-    live.motionProcessor->calculate(live.shutterAlignment, frame, sceneScale);
+    motionProcessor->calculate(shutterSettings->alignment, frame, sceneScale);
     times->motion.stop();
 }
 
@@ -192,9 +203,9 @@ void FrameSend::waitForImage() const {
         if (renderFailureFlag || ApiRenderEngine::getRenderImageChangeLevel() >= level) return true;
         if (const Float64 now = GeGetMilliSeconds(); now >= nextStatus) {
             nextStatus = now + kStatusEvery;
-            live.setExportStatus(exportUpdating, 0, true);
+            liveController->setExportStatus(exportUpdating, 0, true);
             logMsg(LOG_RENDER, "LVL:" + numberText(ApiRenderEngine::getRenderImageChangeLevel()) + " " +
-                                   numberText(level) + "  " + numberText(live.deviceManager->renderDeviceCount()));
+                                   numberText(level) + "  " + numberText(deviceManager->renderDeviceCount()));
         }
         return false;
     });
@@ -208,20 +219,20 @@ void logFrameTimes(Float64 renderTime, Float64 totalTime) {
              seconds(times->update.elapsed) + "renderTM:" + seconds(renderTime) + "  totalTM:" + seconds(totalTime));
 }
 
-Bool lumoraLive::initVpRender(BaseDocument* document, const BaseContainer* videoPost, Int32 newWidth, Int32 newHeight,
-                              Int32 mode, BaseThread* thread) {
+Bool initVpRender(BaseDocument* document, const BaseContainer* videoPost, Int32 newWidth, Int32 newHeight, Int32 mode,
+                  BaseThread* thread) {
     if (logMask & LOG_RENDER) writeLog(LOG_RENDER, true, "initVpRender(....)\n");
     EngineClaim claim = EngineClaim::waitFor(EngineOwner::finalFrames,
                                              [&] { return moduleClosing || (thread && thread->TestBreak()); });
     if (!claim) return false;
-    finalSize = {newWidth, newHeight};
-    initLumoraLive();
+    imageSize->setFinalSize(newWidth, newHeight);
+    liveController->initLumoraLive();
     if (!engineStarted) return false; // and nobody will call for the end of this render
     *sequence = {.claim = std::move(claim),
                  .document = document,
                  .clayMode = ApiRenderEngine::clayMode(),
                  .wasPaused = engineIsPaused(engineLock)};
-    viewportRendering = pvAnalyse = false;
+    liveController->viewportRendering = pvAnalyse = false;
     if (videoPost->GetInt32(videoPostParam::sendMode) == videoPostParam::updateFrames) {
         if (mode == analyzeNothing) pvAnalysis->allMoving = false;
         pvAnalyse = mode == moveEverything || mode == analyzeFrames;
@@ -231,35 +242,35 @@ Bool lumoraLive::initVpRender(BaseDocument* document, const BaseContainer* video
     return true;
 }
 
-Bool lumoraLive::startVpRender(BaseDocument* document, const BaseContainer* videoPost, VideoPostStruct* call,
-                               Settings& settings, Int32 mode, Float64 frame, Float64 motionFactor,
-                               Bool skipEngineUpdate) {
+Bool startVpRender(BaseDocument* document, const BaseContainer* videoPost, VideoPostStruct* call, Settings& settings,
+                   Int32 mode, Float64 frame, Float64 motionFactor, Bool skipEngineUpdate) {
     constexpr Int32 kMostItems = 15000; // above it, updates that come with new documents cost more than a send
     if (logMask & LOG_RENDER) writeLog(LOG_RENDER, true, "startVpRender(.....)\n");
     sequence->document = document;
     if (!document || !engineScene) return false;
     vpCallRecord = call;
-    setRenderState(stateIdle);
+    liveController->setRenderState(stateIdle);
 
     using namespace videoPostParam;
     Bool fullSend = videoPost->GetInt32(sendMode) != updateFrames;
     sequence->usesAllDevices = videoPost->GetBool(allDevices);
     pvCollectUnused = videoPost->GetBool(leaveOutUnused);
     ::clayMode = videoPost->GetInt32(videoPostParam::clayMode);
-    netRenderEnabled = videoPost->GetBool(netRendering);
-    netBindAll = videoPost->GetBool(videoPostParam::netBindAll);
-    netStealSlaves = videoPost->GetBool(videoPostParam::netStealSlaves);
+    setNetOptions({.enabled = videoPost->GetBool(netRendering),
+                   .bindAll = videoPost->GetBool(netBindAll),
+                   .steal = videoPost->GetBool(netStealSlaves)});
     motionProcessor->samplesPerFrame = Float32(motionFactor);
     pvAnalysis->vpRecord = call;
     pvAnalysis->allApart = masksObjects(settings);
 
-    FrameSend send(*this, *videoPost, call, settings);
-    if (send.hasOwnDocument() && itemArraySize(rootItems) > kMostItems && call->seqFlag == 0) fullSend = true;
+    FrameSend send(*videoPost, call, settings);
+    if (send.hasOwnDocument() && itemArraySize(liveController->rootItems) > kMostItems && call->seqFlag == 0)
+        fullSend = true;
     logPrint(" ");
     logPrint("FRAME:" + String::FloatToString(frame) + " fps:" + String::FloatToString(document->GetFps()));
     if (sequence->isFirstFrame)
         sequence->usesAllDevices ? deviceManager->enableAllRenderDevices()
-                                 : deviceManager->restoreDeviceStates(renderState);
+                                 : deviceManager->restoreDeviceStates(liveController->renderState);
 
     if (sequence->isFirstFrame || fullSend ? !send.sendAll(mode, fullSend, !skipEngineUpdate)
                                            : !send.sendChanges(frame, !skipEngineUpdate))
@@ -268,7 +279,7 @@ Bool lumoraLive::startVpRender(BaseDocument* document, const BaseContainer* vide
     return true;
 }
 
-Bool lumoraLive::stepVpSamples(const BaseContainer* videoPost, Settings& settings, Bool reset) {
+Bool stepVpSamples(const BaseContainer* videoPost, Settings& settings, Bool reset) {
     const Int32 step = videoPost->GetInt32(videoPostParam::sampleStep);
     ApiNode* target = step > 0 ? settings.getRenderTarget() : nullptr;
     if (!target) return false;
@@ -286,11 +297,11 @@ Bool lumoraLive::stepVpSamples(const BaseContainer* videoPost, Settings& setting
     return true;
 }
 
-void lumoraLive::VpRenderFinished() {
+void VpRenderFinished() {
     if (logMask & LOG_RENDER) writeLog(LOG_RENDER, true, "VpRenderFinished()\n");
     vpCallRecord = nullptr;
     pvAnalysis->vpRecord = nullptr;
-    setExportStatus(exportUpdated, 0, false);
+    liveController->setExportStatus(exportUpdated, 0, false);
     pvAnalysis->allApart = false;
     StatusSetText("Render finished:" + getRenderStatusText(Lumora::renderPass::beauty, statusDetails).line);
     cancelExport = true;
@@ -303,19 +314,19 @@ void lumoraLive::VpRenderFinished() {
     BaseDocument* active = GetActiveDocument();
     matMngr->clear();
     matMngr->setDocument(active);
-    activeDoc = active;
+    liveController->activeDoc = active;
     motionProcessor->samplesPerFrame = 1;
-    ResetAndInit(false, true);
-    getRootGraphItems(rootItems);
+    liveController->ResetAndInit(false, true);
+    getRootGraphItems(liveController->rootItems);
     setFilmRegion(false, {0, 0}, {0, 0}, 0);
     Lumora::ApiNetRenderManager::enable(false);
 
     ::clayMode = done.clayMode;
     ApiRenderEngine::setClayMode(done.clayMode);
     if (done.wasPaused) enginePause(engineLock);
-    if (done.usesAllDevices) deviceManager->restoreDeviceStates(renderState);
+    if (done.usesAllDevices) deviceManager->restoreDeviceStates(liveController->renderState);
     apiUpdateRunning = false;
-    setRenderState(stateClosed);
+    liveController->setRenderState(stateClosed);
     done.claim.giveBack();
     SpecialEventAdd(privateMessage::refreshToolbars);
     SpecialEventAdd(privateMessage::newImage);

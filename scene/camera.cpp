@@ -5,15 +5,19 @@
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/enginePin.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/camera.h"
 #include "core/pluginPrefs.h"
+#include "core/updates.h"
 #include "materials/osl/osl.h"
 #include "materials/toEngine/nodeTranslation.h"
+#include "scene/liveUpdates.h"
 #include "scene/motion/motionProcessor.h"
+#include "scene/motion/shutterSettings.h"
+#include "settings/lutFile.h"
 #include "settings/oldExposure.h"
 #include "settings/settings.h"
 
@@ -22,6 +26,8 @@
 
 using namespace nodes::cameraTagParam;
 using Lumora::ApiNode, Lumora::ApiProjectManager, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+
+Kept<CameraState> cameraState;
 
 namespace {
 
@@ -64,17 +70,15 @@ Bool writeValues(const nodes::Node& table, const BaseTag& tag, ApiNode& node) {
 // One calculation of the engine's camera.
 class CameraUpdate {
 public:
-    CameraUpdate(lumoraLive& live, const BaseDocument& document, const BaseObject& camera, Settings& settings,
-                 Bool full)
-        : live(live), state(*live.camera), document(document), camera(camera),
-          tag(camera.GetTag(pluginId::LumoraCameraTag)),
+    CameraUpdate(const BaseDocument& document, const BaseObject& camera, Settings& settings, Bool full)
+        : state(*cameraState), document(document), camera(camera), tag(camera.GetTag(pluginId::LumoraCameraTag)),
           plainTag(tag ? nullptr : BaseTag::Alloc(pluginId::LumoraCameraTag)), settings(settings), full(full),
           isSampled(full) {}
 
     void run() {
-        live.cameraMotionBlur = live.objectMotionBlur = false;
-        live.readMotionBlurSettings(const_cast<BaseObject*>(&camera));
-        if (live.shutter == 0) live.cameraMotionBlur = false;
+        shutterSettings->ofCamera = shutterSettings->ofObjects = false;
+        readMotionBlurSettings(const_cast<BaseObject*>(&camera));
+        if (shutterSettings->length == 0) shutterSettings->ofCamera = false;
         applyOverrides();
         if (!checkNode()) return;
         calculatePose();
@@ -86,7 +90,6 @@ public:
     }
 
 private:
-    lumoraLive& live;
     CameraState& state;
     const BaseDocument& document;
     const BaseObject& camera;
@@ -108,9 +111,9 @@ private:
         cameraImagerOverride = getPrmBool(tag, imagerOn, false);
         cameraPostOverride = getPrmBool(tag, postOn, false);
         Bool changed = false;
-        if (ApiNode* imager = live.renderTarget->connectedNode(Pin::imager); cameraImagerOverride && imager)
+        if (ApiNode* imager = liveController->renderTarget->connectedNode(Pin::imager); cameraImagerOverride && imager)
             changed |= writeImager(*imager);
-        const Bool areSettingsShown = live.showsActiveDocument(); // else they are those of another document
+        const Bool areSettingsShown = liveController->showsActiveDocument(); // else they are those of another document
         if (!cameraImagerOverride && areSettingsShown) settings.ApplyCImager();
         if (cameraPostOverride)
             changed |= writePostProcessing();
@@ -129,16 +132,17 @@ private:
         changed |= setPin(imager, Pin::cameraResponse,
                           getPrmInt(tag, response, choices::kResponseOffset + 99) - choices::kResponseOffset);
         const Filename lut = getPrmFilename(tag, lutFile, {});
-        changed |= settings.applyCustomLut(lut, &imager, live.activeDoc, getPrmFilename(tag, lutPresetFile, {}),
-                                           lut != live.lastLutFile, Float32(getPrmFloat(tag, lutStrength, 1)));
+        changed |=
+            settings.applyCustomLut(lut, &imager, liveController->activeDoc, getPrmFilename(tag, lutPresetFile, {}),
+                                    lut != customLuts->lastFile, Float32(getPrmFloat(tag, lutStrength, 1)));
         return changed;
     }
 
     Bool writePostProcessing() const {
-        ApiNode* post = live.renderTarget->connectedNode(Pin::postProcessing);
+        ApiNode* post = liveController->renderTarget->connectedNode(Pin::postProcessing);
         if (!post) {
             post = ApiNode::create(NodeType::postProcessing, ApiProjectManager::rootNodeGraph(), true);
-            live.renderTarget->connectTo(Pin::postProcessing, post);
+            liveController->renderTarget->connectTo(Pin::postProcessing, post);
         }
         const Bool changed = writeValues(nodes::tags::cameraPostProcessing, *tag, *post);
         return setPin(*post, Pin::postProcessingEnabled, true) || changed;
@@ -151,14 +155,14 @@ private:
         const Int32 kind = getPrmInt(source(), cameraType, nodes::cameraKind::thinLens);
         const NodeType type = variantOf(nodes::tags::camera, kind).type;
         Lumora::ApiNodeGraph* root = ApiProjectManager::rootNodeGraph();
-        node = live.renderTarget->connectedNode(Pin::camera);
+        node = liveController->renderTarget->connectedNode(Pin::camera);
         if (type == NodeType::anyType) return node;
         const Bool inRoot = node && node->graphOwner() == root;
         if (node && node->type() == type && (type != NodeType::oslCamera || inRoot)) return true;
 
         if (node && node->graphOwned()) inRoot ? node->destroy() : node->graphOwner()->destroy();
         node = ApiNode::create(type, root, true);
-        live.renderTarget->connectTo(Pin::camera, node);
+        liveController->renderTarget->connectTo(Pin::camera, node);
         full = true;
         return node;
     }
@@ -253,18 +257,18 @@ private:
     void writeTime() const {
         const Float fps = document.GetFps();
         Lumora::ApiRenderEngine::setFrameRate(Float32(fps));
-        const Float32 time = Float32(live.shutterOffset / fps + document.GetTime().Get());
+        const Float32 time = Float32(shutterSettings->offset / fps + document.GetTime().Get());
         Lumora::ApiRootNodeGraph* root = ApiProjectManager::rootNodeGraph();
         if (root->time() != time) root->updateTime(time);
     }
 
     void writePose() {
-        ApiNode* settingsNode = live.renderTarget->connectedNode(Pin::animationSettings);
-        const Bool blurs = live.cameraMotionBlur && node->type() != NodeType::bakingCamera;
+        ApiNode* settingsNode = liveController->renderTarget->connectedNode(Pin::animationSettings);
+        const Bool blurs = shutterSettings->ofCamera && node->type() != NodeType::bakingCamera;
         const Bool moves = blurs && getEngineOwner() != EngineOwner::exportJob && !getPrmBool(tag, cameraStands, false);
         if (blurs && settingsNode) {
-            setPin(*settingsNode, Pin::shutterTime, live.shutter * document.GetFps());
-            setPin(*settingsNode, Pin::shutterAlignment, live.shutterAlignment);
+            setPin(*settingsNode, Pin::shutterTime, shutterSettings->length * document.GetFps());
+            setPin(*settingsNode, Pin::shutterAlignment, shutterSettings->alignment);
         }
         const Bool stands = !full && pose == state.pose && state.time == document.GetTime();
         if (!(moves && ((stands && state.blurred) || writeMotion()))) writeStaticPose(full || state.blurred);
@@ -289,7 +293,7 @@ private:
     }
 
     Bool writeMotion() const {
-        const CameraMotion motion = sampleCameraMotion(camera, live.shutterAlignment, isSampled);
+        const CameraMotion motion = sampleCameraMotion(camera, shutterSettings->alignment, isSampled);
         if (motion.poses.empty()) return false;
         const Lumora::ApiTimeSampling sampling(motion.times.data(), UInt32(motion.times.size()), 0,
                                                Lumora::ApiTimeSampling::endTimeAuto(), Lumora::animationType::standard);
@@ -307,34 +311,34 @@ private:
 
 } // namespace
 
-void lumoraLive::updateCamera(Settings* settings, Bool full) {
+void updateCamera(Settings* settings, Bool full) {
     writeLog(LOG_RENDER, true, "updateCamera()\n");
     cameraImagerOverride = cameraPostOverride = false;
-    if (!engineStarted || !activeDoc || !renderTarget) return;
-    const BaseObject* view = getRenderCamera(activeDoc);
-    if (view) CameraUpdate(*this, *activeDoc, *view, settings ? *settings : *liveSettings, full).run();
+    if (!engineStarted || !liveController->activeDoc || !liveController->renderTarget) return;
+    const BaseObject* view = getRenderCamera(liveController->activeDoc);
+    if (view) CameraUpdate(*liveController->activeDoc, *view, settings ? *settings : *liveSettings, full).run();
 }
 
-void lumoraLive::readMotionBlurSettings(BaseObject* view) {
-    if (!engineStarted || !activeDoc) return;
-    if (!view) view = getRenderCamera(activeDoc);
+void readMotionBlurSettings(BaseObject* view) {
+    if (!engineStarted || !liveController->activeDoc) return;
+    if (!view) view = getRenderCamera(liveController->activeDoc);
     if (!view) return;
     const BaseTag* tag = view->GetTag(pluginId::LumoraCameraTag);
     const SceneOptions options = getSceneOptions();
-    cameraMotionBlur = options.cameraBlur && getPrmBool(tag, blurOn, false);
-    objectMotionBlur = cameraMotionBlur && options.objectBlur;
-    shutter = Float32(getPrmFloat(tag, nodes::cameraTagParam::shutter, 0));
-    shutterOffset = Float32(getPrmFloat(tag, nodes::cameraTagParam::shutterOffset, 0));
-    shutterAlignment = getPrmInt(tag, nodes::cameraTagParam::shutterAlignment, 1);
+    shutterSettings->ofCamera = options.cameraBlur && getPrmBool(tag, blurOn, false);
+    shutterSettings->ofObjects = shutterSettings->ofCamera && options.objectBlur;
+    shutterSettings->length = Float32(getPrmFloat(tag, nodes::cameraTagParam::shutter, 0));
+    shutterSettings->offset = Float32(getPrmFloat(tag, nodes::cameraTagParam::shutterOffset, 0));
+    shutterSettings->alignment = getPrmInt(tag, nodes::cameraTagParam::shutterAlignment, 1);
     motionProcessor->keepWindow = options.keepsSamples ? getPrmInt(tag, keepWindow, 25) : 0;
     motionProcessor->cameraBlurMode = getPrmInt(tag, blurMode, 1);
 }
 
-Bool lumoraLive::checkCameraUpdates() const {
-    const BaseObject* view = activeDoc ? getRenderCamera(activeDoc) : nullptr;
-    return view && readSource(*activeDoc, *view) != camera->source;
+Bool checkCameraUpdates() {
+    const BaseObject* view = liveController->activeDoc ? getRenderCamera(liveController->activeDoc) : nullptr;
+    return view && readSource(*liveController->activeDoc, *view) != cameraState->source;
 }
 
-void lumoraLive::refreshViewportRender() {
-    if (pluginPrefs->viewportRenderRefresh != 0 && viewportRendering) DrawViews(drawFlag::redrawLive);
+void refreshViewportRender() {
+    if (pluginPrefs->viewportRenderRefresh != 0 && liveController->viewportRendering) DrawViews(drawFlag::redrawLive);
 }

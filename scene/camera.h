@@ -1,6 +1,7 @@
 // The engine's camera follows the camera that the document renders through.
 #pragma once
 
+#include "core/kept.h"
 #include "core/nodes/linkTo.h"
 #include "core/sceneOptions.h"
 #include "materials/matRecord.h"
@@ -38,3 +39,8 @@ struct CameraMotion {
 };
 // `isSampled`: the motion processor has just seen the scene at these moments.
 CameraMotion sampleCameraMotion(const BaseObject& camera, Int32 alignment, Bool isSampled);
+
+extern Kept<CameraState> cameraState;
+
+Bool checkCameraUpdates();                       // the engine has another camera
+void readMotionBlurSettings(BaseObject* camera); // null: the render camera

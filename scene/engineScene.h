@@ -27,6 +27,7 @@ public:
     std::array<ObjectLinker, kGroups> linkers; // one for each group
     ParticleManager particleManager;
     ElapsedTimer meshTimer, collectTimer, checkTimer;
+    Float64 othersMs = 0; // the last check of lights, environments and images
     std::atomic<Int32> meshCount = 0;
     Int32 mergedTriangles = 0; // of the merged meshes
 

@@ -11,6 +11,8 @@
 #include "gui/bitmapTools.h"
 #include "materials/toEngine/shaderBaking.h"
 
+Kept<ImageObject> backgroundImage, foregroundImage;
+
 namespace {
 
 BaseMaterial* getMaterial(const BaseObject* object) {

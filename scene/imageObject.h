@@ -1,6 +1,7 @@
 // The scene's background or foreground picture, scaled to the size that the live viewer needs.
 #pragma once
 
+#include "core/kept.h"
 #include "core/nodes/linkTo.h"
 
 class ImageObject {
@@ -27,3 +28,5 @@ private:
     Source loaded;
     AutoFree<BaseBitmap> bitmap{BaseBitmap::Alloc()};
 };
+
+extern Kept<ImageObject> backgroundImage, foregroundImage;

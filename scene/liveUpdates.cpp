@@ -1,6 +1,7 @@
 // Small updates while the engine renders: materials, lights, environments and pictures.
+#include "scene/liveUpdates.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/numberText.h"
 #include "core/updates.h"
 #include "materials/matManager.h"
@@ -15,10 +16,10 @@ using Lumora::ApiNode;
 
 namespace {
 
-Int32 updateImages(lumoraLive& live, const Surroundings& around, const BaseDocument* document) {
+Int32 updateImages(const Surroundings& around, const BaseDocument* document) {
     Int32 changes = 0;
-    for (const auto& [image, object] : {std::pair(live.backgroundImage.get(), around.background),
-                                        std::pair(live.foregroundImage.get(), around.foreground)}) {
+    for (const auto& [image, object] :
+         {std::pair(&*backgroundImage, around.background), std::pair(&*foregroundImage, around.foreground)}) {
         image->link.SetLink(object);
         if (!image->isUpdated(document)) continue;
         image->reload(document);
@@ -29,32 +30,31 @@ Int32 updateImages(lumoraLive& live, const Surroundings& around, const BaseDocum
 
 } // namespace
 
-Bool lumoraLive::checkMaterialUpdates() {
+Bool checkMaterialUpdates() {
     writeLog(LOG_RENDER, true, "checkMaterialUpdates()\n");
     constexpr Float64 kLongest = 50; // milliseconds: the window goes on answering while many materials arrive
-    const Bool changed = checkAndUpdate(*matMngr, rootItems, kLongest);
+    const Bool changed = checkAndUpdate(*matMngr, liveController->rootItems, kLongest);
     logStatus("");
     return changed;
 }
 
-Int32 lumoraLive::checkOtherUpdates(BaseDocument* document) {
-    if (!activeDoc || !document) return 0;
+Int32 checkOtherUpdates(BaseDocument* document) {
+    if (!liveController->activeDoc || !document) return 0;
     ElapsedTimer timer;
     timer.restart();
-    Surroundings around(activeDoc);
-    lights = std::move(around.lights);
-    const Int32 changes =
-        updateEnvironments(*this, around) | updateLights(*this) | updateImages(*this, around, document);
+    Surroundings around(liveController->activeDoc);
+    (*sceneLights) = std::move(around.lights);
+    const Int32 changes = updateEnvironments(around) | updateLights() | updateImages(around, document);
     timer.stop();
-    checkOthersMs = timer.elapsed;
+    engineScene->othersMs = timer.elapsed;
     logStatus("Check others time:" + String::FloatToString(timer.elapsed) + "  " + numberText(changes));
     return changes;
 }
 
 // ---- For the developers' eyes
 
-void lumoraLive::showSceneInfo() {
-    if (const BaseDocument* document = activeDoc) {
+void showSceneInfo() {
+    if (const BaseDocument* document = liveController->activeDoc) {
         logPrint("Document:" + document->GetName());
         for (const BaseMaterial* material = document->GetFirstMaterial(); material; material = material->GetNext())
             logPrint("  material:" + material->GetName() + " [" + material->GetTypeName() + "]");

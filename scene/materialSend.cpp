@@ -1,12 +1,13 @@
 // The materials of a send.
 #include "catalogues/pluginIds.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "core/sharedWork.h"
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
+#include "scene/sceneSend.h"
 
 #include <algorithm>
 
@@ -39,30 +40,30 @@ void convertOnAllCores() {
     });
 }
 
-void convertInOrder(lumoraLive& live) {
+void convertInOrder() {
     for (Int32 i = 0; i < matMngr->getCount() && !isCancelled(); ++i) {
         MatRecord* record = matMngr->getRecord(i);
         if (!record || !record->material) continue;
-        live.showExportText("Convert mat:" + record->material->GetName());
+        liveController->showExportText("Convert mat:" + record->material->GetName());
         convertRecord(record);
     }
 }
 
 } // namespace
 
-void lumoraLive::createMaterials() {
-    if (!matMngr || !activeDoc || !engineStarted) return;
+void createMaterials() {
+    if (!matMngr || !liveController->activeDoc || !engineStarted) return;
     logMsg(LOG_RENDER, "******* createMaterials *******");
-    setExportStatus(exportMaterials, 0, false);
+    liveController->setExportStatus(exportMaterials, 0, false);
     matMngr->clear();
-    matMngr->setDocument(activeDoc);
-    if (pvCollectUnused) collectUnusedMaterials(activeDoc, matMngr->unusedMaterials, true, false);
+    matMngr->setDocument(liveController->activeDoc);
+    if (pvCollectUnused) collectUnusedMaterials(liveController->activeDoc, matMngr->unusedMaterials, true, false);
 
     logStatus("Create Materials....");
-    registerMaterials(*activeDoc);
+    registerMaterials(*liveController->activeDoc);
     if (pluginPrefs->multiThreadMaterials)
         convertOnAllCores();
     else
-        convertInOrder(*this);
+        convertInOrder();
     if (isCancelled()) logPrint("Cancel the material export...");
 }

@@ -1,11 +1,12 @@
 // Brings the engine in step with what the last check of the scene found.
+#include "core/flags.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "materials/moGraphCache.h"
 #include "scene/engineScene.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/instanceCollector.h"
 #include "scene/geometry/mergedGroup.h"
+#include "scene/geometry/meshCollector.h"
 #include "scene/geometry/objectGroup.h"
 #include "scene/mainGroup.h"
 #include "scene/motion/motionProcessor.h"
@@ -39,7 +40,7 @@ public:
         if (scene.mergedObjects == wanted || (scene.exportMode && scene.mergedObjects)) return false;
         scene.mergedTriangles = 0;
         replaceInput(mainGroupInput::firstGroup,
-                     buildMergedGroup(*liveController->meshCollector, members, shutter, scene.mergedTriangles));
+                     buildMergedGroup(*meshCollector, members, shutter, scene.mergedTriangles));
         if (!isCancelled()) scene.mergedObjects = wanted;
         return true;
     }
@@ -70,7 +71,7 @@ public:
     Bool mergeGroups() {
         scene.groupsMerged = true;
         scene.records.forget(); // the next check links the objects again
-        MeshCollector& collector = *liveController->meshCollector;
+        MeshCollector& collector = *meshCollector;
         for (Int32 group = 1; group < EngineScene::kGroups && !isCancelled(); ++group) {
             scene.linkers[std::size_t(group)].clear();
             replaceInput(
@@ -101,8 +102,7 @@ public:
     Bool buildHair() { return hairManager->generate(mainGroup, mainGroupInput::hair, shutter, live); }
 
     void forgetOldMotion() const {
-        if (shutter.isOn() && shutter.isNew)
-            liveController->motionProcessor->dropOld(shutter.frames.front(), shutter.frames.back());
+        if (shutter.isOn() && shutter.isNew) motionProcessor->dropOld(shutter.frames.front(), shutter.frames.back());
     }
 
     const std::vector<Float64>& getFrames() const { return shutter.frames; }

@@ -1,7 +1,6 @@
 #include "scene/objectRoles.h"
 
 #include "catalogues/pluginIds.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/objectSettings.h"

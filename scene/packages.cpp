@@ -1,8 +1,10 @@
 #include "scene/packages.h"
 
+#include "core/engine/packages.h"
 #include "core/files/texturePath.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "res/description/IvexLoader.h"
 #include "scene/geometry/ownGeometry.h"
@@ -20,7 +22,7 @@ static ApiRootNodeGraph* moveTo(const BaseDocument* document, ApiRootNodeGraph* 
 }
 
 // At the time of the object's document.
-ApiRootNodeGraph* lumoraLive::loadIvexGraph(BaseObject* object, const Filename& name) {
+ApiRootNodeGraph* loadIvexGraph(BaseObject* object, const Filename& name) {
     if (name.IsEmpty() || !engineStarted) return nullptr;
     const BaseDocument* document = object ? object->GetDocument() : nullptr;
     Filename file = makeAbsolutePath(document, name);
@@ -28,8 +30,7 @@ ApiRootNodeGraph* lumoraLive::loadIvexGraph(BaseObject* object, const Filename& 
     const std::string path = file.GetString().ToUtf8();
 
     const std::lock_guard lock(packageLock); // objects are evaluated side by side
-    const auto known = std::ranges::find(ivexRootGraphs, path, &ApiRootNodeGraph::pluginDataStr);
-    if (known != ivexRootGraphs.end()) return moveTo(document, *known);
+    if (ApiRootNodeGraph* known = findPackage(path)) return moveTo(document, known);
     ApiRootNodeGraph* graph = ApiRootNodeGraph::create(Lumora::kVersion);
     if (!graph) return nullptr;
     if (!graph->importFromFile(path.c_str(), Lumora::kVersion)) {
@@ -37,14 +38,9 @@ ApiRootNodeGraph* lumoraLive::loadIvexGraph(BaseObject* object, const Filename& 
         graph->destroy();
         return nullptr;
     }
-    graph->setPluginDataStr(path);
+    keepPackage(graph, path);
     graph->convertAndEvaluate();
-    return moveTo(document, ivexRootGraphs.emplace_back(graph));
-}
-
-void lumoraLive::dropPackages() {
-    const std::lock_guard lock(packageLock);
-    for (ApiRootNodeGraph* graph : std::exchange(ivexRootGraphs, {})) graph->destroy();
+    return moveTo(document, graph);
 }
 
 // Lights have outputs of their own: what the package renders comes first.
@@ -62,8 +58,8 @@ ApiNode* getPackageOutput(ApiRootNodeGraph& package) {
 void buildIvexLoaderNodes(ObjectLink& link, const ShutterSamples&) {
     BaseObject* object = link.settings->object;
     dropGeometry(link);
-    const std::lock_guard lock(liveController->packageLock); // nobody moves it on before it is copied
-    ApiRootNodeGraph* package = liveController->loadIvexGraph(object, getPrmFilename(object, ivexParam::file, {}));
+    const std::lock_guard lock(packageLock); // nobody moves it on before it is copied
+    ApiRootNodeGraph* package = loadIvexGraph(object, getPrmFilename(object, ivexParam::file, {}));
     ApiNode* output = package ? getPackageOutput(*package) : nullptr;
     if (!output) return;
     auto* graph = Lumora::ApiNodeGraph::create(Lumora::graphType::standard, Lumora::ApiProjectManager::rootNodeGraph());

@@ -1,6 +1,7 @@
 // The look at a document that finds out what the engine has to learn.
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/numberText.h"
 #include "core/objects/document.h"
 #include "materials/moGraphCache.h"
@@ -13,14 +14,14 @@
 
 Int32 EngineScene::checkObjects(BaseDocument* document, Bool fullCheck, Bool motionBlur) {
     if (logMask) writeLog(LOG_GEO, true, "checkObjects()\n");
-    if (!document || !liveController->engineStarted || isCancelled()) return 0;
+    if (!document || !engineStarted || isCancelled()) return 0;
     passId = liveController->updateCount;
     checkTimer.restart();
     logStatus("Check started");
 
-    const Bool named = motionBlur || liveController->pvAnalyse;
+    const Bool named = motionBlur || pvAnalyse;
     SceneRecords::Edits edits;
-    const Bool all = fullCheck || liveController->pvAnalyse || exportMode || !checkEdits(document, named, edits);
+    const Bool all = fullCheck || pvAnalyse || exportMode || !checkEdits(document, named, edits);
     if (all) checkAll(document, named);
     if (isCancelled()) return 0; // what was known stays
     Bool copiesOthers = all || edits.instancesRead;

@@ -6,4 +6,4 @@
 class lumoraLive;
 
 // Nothing of the scene stays in the engine, so that there is room to go on and to save. The user is told why.
-void dropScene(lumoraLive& live, const std::exception& reason);
+void dropScene(const std::exception& reason);

@@ -1,8 +1,11 @@
 // The send of a whole scene.
+#include "scene/sceneSend.h"
 #include "core/engine/engineGraph.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
+#include "scene/camera.h"
 #include "scene/engineScene.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/instanceCollector.h"
@@ -13,6 +16,7 @@
 #include "scene/lights/surroundings.h"
 #include "scene/mainGroup.h"
 #include "scene/motion/motionProcessor.h"
+#include "scene/motion/shutterSettings.h"
 #include "settings/settings.h"
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
@@ -35,13 +39,13 @@ private:
     ElapsedTimer timer;
 };
 
-void applySettings(lumoraLive& live, Settings& settings) {
+void applySettings(Settings& settings) {
     settings.resetDefaults();
-    settings.setDoc(live.activeDoc, live.engineStarted);
+    settings.setDoc(liveController->activeDoc, engineStarted);
     settings.readPrmsFrScn(true);
     settings.applyAll(*pluginPrefs);
-    live.envLinker->setSettings(&settings);
-    live.envLinker2->setSettings(&settings);
+    envLinker->setSettings(&settings);
+    envLinker2->setSettings(&settings);
 }
 
 } // namespace
@@ -55,26 +59,28 @@ Int32 getTriangleCount() {
            (instanceCollector ? instanceCollector->triangleCount : 0);
 }
 
-void lumoraLive::sampleMotion() {
-    if (!cameraMotionBlur && !objectMotionBlur) return;
+void sampleMotion() {
+    if (!shutterSettings->ofCamera && !shutterSettings->ofObjects) return;
     motionProcessor->clear();
-    motionProcessor->prepareDocument(activeDoc);
-    motionProcessor->calculate(shutterAlignment, activeDoc->GetTime().GetFrame(activeDoc->GetFps()), sceneScale);
+    motionProcessor->prepareDocument(liveController->activeDoc);
+    motionProcessor->calculate(shutterSettings->alignment,
+                               liveController->activeDoc->GetTime().GetFrame(liveController->activeDoc->GetFps()),
+                               sceneScale);
 }
 
-void lumoraLive::sendSceneToLumoraRender(Bool mergeAll, Settings& settings) {
-    if (!engineStarted || !activeDoc) return;
+void sendSceneToLumoraRender(Bool mergeAll, Settings& settings) {
+    if (!engineStarted || !liveController->activeDoc) return;
     logStatus("Sending scene data.....");
     logPrint("--------------------------- EXPORT LOG ---------------------------");
-    ResetAndInit(true, false);
-    setRenderState(stateExporting);
-    if (!isNodeOfTypeInGraph(nullptr, renderTarget, NodeType::renderTarget)) {
+    liveController->ResetAndInit(true, false);
+    liveController->setRenderState(stateExporting);
+    if (!isNodeOfTypeInGraph(nullptr, liveController->renderTarget, NodeType::renderTarget)) {
         sendAborted = true;
         MessageDialog("Render target is null. \nTry to restart render or check the content of scene.", true);
         return;
     }
-    applySettings(*this, settings);
-    getRootGraphItems(rootItems);
+    applySettings(settings);
+    getRootGraphItems(liveController->rootItems);
 
     logStatus("Creating materials.....");
     {
@@ -87,42 +93,43 @@ void lumoraLive::sendSceneToLumoraRender(Bool mergeAll, Settings& settings) {
     }
 
     const Bool threaded = !IsMainThread();
-    setExportStatus(exportCollecting, 0, threaded);
+    liveController->setExportStatus(exportCollecting, 0, threaded);
     readMotionBlurSettings(nullptr);
     sampleMotion();
     logStatus("Collecting objects.....");
-    for (BaseObject* object = activeDoc->GetFirstObject(); object; object = object->GetNext())
+    for (BaseObject* object = liveController->activeDoc->GetFirstObject(); object; object = object->GetNext())
         object->SetBit(bitField::sent);
-    const Surroundings around(activeDoc);
+    const Surroundings around(liveController->activeDoc);
     for (const BaseObject* light : around.dark)
-        warn(light, "Light \"" + light->GetName() + "\" has no light tag: omni and spot lights need one to shine");
-    lights = around.lights;
+        warn(light,
+             "Light \"" + light->GetName() + "\" has no light tag: omni and spot (*sceneLights) need one to shine");
+    (*sceneLights) = around.lights;
     backgroundImage->link.SetLink(around.background);
     foregroundImage->link.SetLink(around.foreground);
     logStatus("Creating meshes.....");
-    setExportStatus(exportGeometry, 0, threaded);
+    liveController->setExportStatus(exportGeometry, 0, threaded);
     {
         const TimedStep step("Mesh creation time = ");
         exportObjectToSingleMesh(mergeAll);
     }
     if (sendAborted) return;
-    setExportStatus(exportLights, 0, threaded);
-    setExportStatus(exportUpdating, 0, threaded);
-    updateEnvironments(*this, around);
+    liveController->setExportStatus(exportLights, 0, threaded);
+    liveController->setExportStatus(exportUpdating, 0, threaded);
+    updateEnvironments(around);
 }
 
-void lumoraLive::exportObjectToSingleMesh(Bool mergeAll) {
+void exportObjectToSingleMesh(Bool mergeAll) {
     ApiNode* group = createNode(NodeType::geometryGroup, "Main Group");
     if (!group) return;
     group->set(Attribute::inputCount, Int32(mainGroupInput::count), true);
-    renderTarget->connectTo(Pin::mainGeometry, group);
+    liveController->renderTarget->connectTo(Pin::mainGeometry, group);
     lightCollector->clear();
-    updateLights(*this);
+    updateLights();
 
     engineScene->resetGroups();
     engineScene->unlinkObjects();
-    if (!engineScene->checkObjects(activeDoc, true, objectMotionBlur)) return; // cancelled
+    if (!engineScene->checkObjects(liveController->activeDoc, true, shutterSettings->ofObjects)) return; // cancelled
     logPrint("Collect objects time= " + String::FloatToString(engineScene->collectTimer.elapsed) + " ms");
-    engineScene->GenerateObjectsNEW(activeDoc, !mergeAll, objectMotionBlur, false);
-    getRootGraphItems(rootItems);
+    engineScene->GenerateObjectsNEW(liveController->activeDoc, !mergeAll, shutterSettings->ofObjects, false);
+    getRootGraphItems(liveController->rootItems);
 }

@@ -1,7 +1,7 @@
 #include "scene/sceneWalk.h"
 
 #include "catalogues/pluginIds.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
 #include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
@@ -14,7 +14,7 @@
 namespace {
 
 Int32 analysedGroup(const String& path) {
-    PvAnalysis& analysis = *liveController->pvAnalysis;
+    PvAnalysis& analysis = *pvAnalysis;
     if (analysis.allMoving || analysis.tracked.disabled) return 1;
     const ObjectSettings* seen = findObjectSettingsByName(analysis.tracked, path);
     return !seen || seen->group != 0 ? 1 : 0;
@@ -43,7 +43,7 @@ void readWalkedObject(BaseObject* object, BaseObject* generator, Int32 index, Bo
     // Their paths change while they run.
     if (type == objectType::emitter || type == objectType::particleGeometry || type == objectType::type1028886)
         record.hasFixedPath = false;
-    if (liveController->pvAnalyse) record.group = analysedGroup(record.pathName);
+    if (pvAnalyse) record.group = analysedGroup(record.pathName);
 }
 
 ObjectSettings readBelow(const ObjectSettings& above, BaseObject* object, BaseObject* generator, Int32 index,

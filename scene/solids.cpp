@@ -1,7 +1,7 @@
 // Geodex objects as the engine's solid shapes: all that an operator joins makes one.
 #include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
 #include "core/nodes/parameter.h"
 #include "materials/matManager.h"
 #include "materials/osl/osl.h"

@@ -2,9 +2,9 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/node.h"
 #include "catalogues/pluginIds.h"
+#include "core/dialogs.h"
 #include "core/edition.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
 #include "core/numberText.h"
@@ -246,5 +246,5 @@ void Settings::convertVersion(BaseContainer* container) {
     }
     container->SetInt32(entryVersion, kModuleVersion);
     pluginVersion = kModuleVersion;
-    if (isOld) liveController->doVersionConvertion(doc, version, *container);
+    if (isOld) doVersionConvertion(doc, version, *container);
 }

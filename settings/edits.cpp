@@ -1,7 +1,8 @@
 // Edits of single settings. Each is stored, written back to the document and, on request, handed to the engine.
 #include "core/engine/engineOwner.h"
+#include "core/flags.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
+#include "settings/colorManagement.h"
 #include "settings/tables/tables.h"
 
 #include <cmath>
@@ -119,6 +120,6 @@ void Settings::setOcioViewLook(const String& view, const String& look, Bool forc
     writeToDoc(imagerPart);
     const EngineClaim claim(EngineOwner::liveRender);
     if (!claim) return;
-    liveController->updateOcioView();
+    liveColors->updateOcioView();
     ApplyCImager();
 }

@@ -1,7 +1,6 @@
 // The camera imager with its LUT and colour management, and post-processing.
 #include "core/files/texturePath.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/numberText.h"
 #include "settings/enginePins.h"
@@ -58,7 +57,7 @@ void Settings::applyOcioNodes(ApiNode& imager) {
 
 Bool Settings::applyCustomLut(const Filename& file, ApiNode* imager, BaseDocument* document, const Filename& customName,
                               Bool fileChanged, Float32 strength) {
-    Filename &lastFile = liveController->lastLutFile, &lastCustom = liveController->lastCustomLut;
+    Filename &lastFile = customLuts->lastFile, &lastCustom = customLuts->lastCustom;
     ApiNode* lut = imager->inputNode(Pin::customLut);
     Bool changed = false;
     if (file.IsEmpty() && customName.IsEmpty()) {
@@ -70,7 +69,7 @@ Bool Settings::applyCustomLut(const Filename& file, ApiNode* imager, BaseDocumen
         // After a reset of the project nothing is known of the file, and a bare name has to be searched again.
         const Filename path = customName.IsEmpty()
                                   ? Filename(resolveTexturePath(document, file, {}, fileChanged || lastFile.IsEmpty()))
-                                  : Filename(liveController->customLutFolder) + customName;
+                                  : Filename(customLuts->folder) + customName;
         if (const String fault = findLutFault(path); !fault.IsEmpty())
             warn(nullptr,
                  "The LUT " + (customName.IsEmpty() ? file : customName).GetString() + " is not used: " + fault);

@@ -2,8 +2,8 @@
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/engine/engineOwner.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
@@ -84,12 +84,11 @@ void Settings::followContainer() {
     readPrmsFrScn(true);
     fillDialog(settingsDlg.get());
     SpecialEventAdd(privateMessage::refreshToolbars);
-    lumoraLive& live = *liveController;
     const EngineClaim claim(EngineOwner::liveRender);
     if (!claim || !getRenderTarget()) return; // the next start takes them
     checkKernel();
     applyNodes();
-    live.updateCamera(this, false);   // it may bring an imager of its own
+    updateCamera(this, false);        // it may bring an imager of its own
     RequestUpdate(updateOfMaterials); // shaders may be baked in another way
     requestApiUpdate("Settings");
 }

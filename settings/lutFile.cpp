@@ -1,6 +1,9 @@
 #include "settings/lutFile.h"
 
 #include "core/files/textFile.h"
+#include "core/files/texturePath.h"
+#include "core/log.h"
+#include "core/pluginPrefs.h"
 
 #include <cmath>
 #include <sstream>
@@ -23,4 +26,13 @@ String findLutFault(const Filename& file) {
             found += words >> green >> blue ? 1 : 0;
     }
     return wanted > 0 && found == wanted ? String() : "This file is damaged, or no LUT.";
+}
+
+Kept<CustomLuts> customLuts;
+
+void LoadCustomLuts() {
+    writeLog(LOG_RENDER, true, "LoadCustomLuts()\n");
+    const String chosen = pluginPrefs->customLutPath;
+    customLuts->folder = chosen.IsEmpty() ? (getResourceFolder() + "LUTs").GetString() : chosen;
+    customLuts->files = listFilesBelow(customLuts->folder);
 }

@@ -2,8 +2,9 @@
 #include "catalogues/pluginIds.h"
 #include "core/engine/apiUpdate.h"
 #include "core/engine/engineOwner.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/document.h"
@@ -159,7 +160,7 @@ void Settings::applyRenderPasses(Bool requestUpdate) {
         pushRows(setting::passOptions, *this, *node);
         changed |= applyPassInputs(*node);
         // One that is rendered anyway needs no switch of its own, which would begin the render anew.
-        const auto [shownPass, shownPin] = liveController->getDisplayPass();
+        const auto [shownPass, shownPin] = getDisplayPass();
         const RenderPassEntry* shown = findPass(shownPass);
         shownSwitchedOn = shown && !isPassWanted(*shown) && node->hasPin(shownPin) && setPin(*node, shownPin, true);
     } else {
@@ -169,7 +170,7 @@ void Settings::applyRenderPasses(Bool requestUpdate) {
 
     if (!requestUpdate || !(changed || shownSwitchedOn)) return;
     if (passesOn) {
-        Int32 shownPass = liveController->getDisplayPass().first;
+        Int32 shownPass = getDisplayPass().first;
         Lumora::ApiRenderEngine::setAsyncTonemapRenderPasses({&shownPass, 1});
     }
     requestApiUpdate("RPass");
@@ -252,7 +253,7 @@ void Settings::applyRenderLayerMask(Bool on, Int32 layerId, Bool invert) {
     } else if (layer) {
         target->connectTo(Pin::renderLayer, nullptr);
     }
-    if (liveController->apiUpdateRunning) return;
+    if (apiUpdateRunning) return;
     ApiUpdate("RLayer");
     const UInt64 level = ApiRenderEngine::getCurrentChangeLevel();
     if (!waitUntil([&] { return ApiRenderEngine::getRenderImageChangeLevel() >= level; }, kLongest))

@@ -5,9 +5,6 @@
 #include "settings/tables/tables.h"
 
 std::unique_ptr<Settings> liveSettings;
-std::atomic<Bool> rndTexEnable = true, rndTexHdr = false, rndTexHdrDisp = true;
-std::atomic<Int32> shdTextSize = 128;
-
 Settings::Settings() : passes(makeRenderPassTable()) {
     resetDefaults();
 }

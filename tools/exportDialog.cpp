@@ -2,10 +2,13 @@
 
 #include "core/dialogs.h"
 #include "core/engine/engineOwner.h"
+#include "core/exportWish.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/ocioLabel.h"
+#include "settings/colorManagement.h"
 #include "settings/settings.h"
 
 namespace {
@@ -152,7 +155,7 @@ void ExportDialog::fillColorSpaces() {
         AddChild(look, viewLook, "Use view look(s)");
         AddChild(look, noLook, "None");
         Int32 next = firstLook;
-        for (const String& name : liveController->ocioLooks) AddChild(look, next++, name);
+        for (const String& name : liveColors->getLooks()) AddChild(look, next++, name);
         SetInt32(look, chosenLook);
     }
     options.packageFile = liveSettings->exportPackageFile;
@@ -179,7 +182,7 @@ void ExportDialog::fillColorSpaces() {
 void ExportDialog::takeColorSpace(Int32 space) {
     if (space == Lumora::namedColorSpace::ocio) {
         String label;
-        const String name = liveController->showColorSpaceMenu(label);
+        const String name = liveColors->showColorSpaceMenu(label);
         if (!name.IsEmpty()) job.options.ocioSpace = name;
         if (job.options.ocioSpace.IsEmpty()) return; // there is none to save in
     }
@@ -253,7 +256,7 @@ Bool ExportDialog::Command(Int32 id, const BaseContainer& message) {
         takeColorSpace(value);
         break;
     case look: {
-        const auto& looks = liveController->ocioLooks;
+        const auto& looks = liveColors->getLooks();
         const auto place = std::size_t(value - firstLook);
         chosenLook = value;
         options.ocioLook = value >= firstLook && place < looks.size() ? looks[place] : String();
@@ -325,7 +328,7 @@ namespace {
 
 // The window shows the settings of the active document, and keeps them there.
 void readDocumentSettings() {
-    liveSettings->setDoc(GetActiveDocument(), liveController->engineStarted);
+    liveSettings->setDoc(GetActiveDocument(), engineStarted);
     liveSettings->readPrmsFrScn(false);
 }
 
@@ -339,8 +342,8 @@ Bool openExporter(const ExportOptions& options) {
 
 } // namespace
 
-Bool lumoraLive::openIvexExportDialog() {
-    if (!claimForUser()) return false;
+Bool openIvexExportDialog() {
+    if (!liveController->claimForUser()) return false;
     const BaseDocument* document = GetActiveDocument();
     const String name = document ? document->GetDocumentName().GetFileStringNoSuffix() : String();
     Filename file;
@@ -350,30 +353,30 @@ Bool lumoraLive::openIvexExportDialog() {
     return true;
 }
 
-Bool lumoraLive::openImageSaverDialog() {
-    if (!claimForUser()) return false;
+Bool openImageSaverDialog() {
+    if (!liveController->claimForUser()) return false;
     readDocumentSettings();
     if (liveSettings->exportImageFile.IsEmpty()) liveSettings->exportImageFile = "output.png";
     return openExporter({.makesPackage = false, .asksForImages = true, .showsResult = true});
 }
 
-Bool lumoraLive::openAnimatedIvexExport(const String& path) {
-    if (!claimForUser()) return false;
+Bool openAnimatedIvexExport(const String& path) {
+    if (!liveController->claimForUser()) return false;
     readDocumentSettings();
     liveSettings->exportPackageFile = path;
-    if (openExporter({.packageFile = path})) exportDlg->startExport(ivexExportStart, ivexExportEnd);
+    if (openExporter({.packageFile = path})) exportDlg->startExport(exportWish->firstFrame, exportWish->lastFrame);
     return true;
 }
 
-Bool lumoraLive::exportAnimatedIVEX(const String& path) {
-    if (!claimForUser()) return false;
+Bool exportAnimatedIVEX(const String& path) {
+    if (!liveController->claimForUser()) return false;
     liveSettings->exportPackageFile = path;
     constexpr Int32 kTurn = 10;
     logMask = LOG_RENDER;
     logPrint("<< exportAnimatedIVEX >>");
     ExportJob job(nullptr);
     job.options.packageFile = path;
-    job.start(ivexExportStart, ivexExportEnd);
+    job.start(exportWish->firstFrame, exportWish->lastFrame);
     while (job.step()) GeSleep(kTurn);
     if (!noGui) CallCommand(hostCommand::quit);
     return true;

@@ -5,18 +5,24 @@
 #include "core/engine/deviceManager.h"
 #include "core/engine/engineGraph.h"
 #include "core/files/texturePath.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/numberText.h"
 #include "core/objects/document.h"
 #include "core/objects/objectWalk.h"
+#include "core/updates.h"
 #include "materials/matManager.h"
 #include "res/description/VPrenderer.h"
 #include "scene/engineScene.h"
 #include "scene/lights/lightCollector.h"
+#include "scene/liveUpdates.h"
+#include "settings/colorManagement.h"
 #include "settings/settings.h"
+#include "viewer/imageSize.h"
+#include "viewer/images/imageTransfer.h"
 #include "viewer/images/renderBuffer.h"
 #include "viewer/renderDialog.h"
 
@@ -111,15 +117,14 @@ void ExportJob::takeRange(Int32 from, Int32 to) {
 }
 
 Bool ExportJob::start(Int32 from, Int32 to) {
-    lumoraLive& live = *liveController;
     if (isRunning()) return false;
     if (const char* owner = describeEngineOwner()) return showProgress(owner), false;
-    if (!live.engineStarted) live.initLumoraLive();
-    if (!live.engineStarted) return false; // and the user knows why
+    if (!engineStarted) liveController->initLumoraLive();
+    if (!engineStarted) return false; // and the user knows why
     if (options.makesPackage && options.packageFile.IsEmpty() && !chooseIvexFile()) return false;
     if (options.asksForImages) {
         options.showsResult = true;
-        if (!renderDlg || !renderDlg->IsOpen()) live.openRenderDialog(); // the pictures are made there
+        if (!renderDlg || !renderDlg->IsOpen()) openRenderDialog(); // the pictures are made there
     }
     document = GetActiveDocument();
     startTime = GeGetMilliSeconds();
@@ -131,11 +136,11 @@ Bool ExportJob::start(Int32 from, Int32 to) {
     showProgress("Preparing for export... 0/" + numberText(Int64(timeSteps) * (Int64(lastFrame) - firstFrame + 1)));
     engine = EngineClaim(EngineOwner::exportJob);
     if (!engine) return false;
-    live.showSending(true);
+    liveController->showSending(true);
     engineScene->exportMode = true;
     if (!sendScene()) {
         endExportMode();
-        live.setRenderState(stateIdle);
+        liveController->setRenderState(stateIdle);
         giveBack();
         return false;
     }
@@ -144,19 +149,18 @@ Bool ExportJob::start(Int32 from, Int32 to) {
 }
 
 Bool ExportJob::sendScene() {
-    lumoraLive& live = *liveController;
-    live.setResFromRndSettings(document);
+    imageSize->setResFromRndSettings(document);
     disablePerfectSpheres(document);
     setTime(BaseTime(currentFrame, frameRate));
-    live.deviceManager->restoreDeviceStates(live.renderState);
-    live.SendAndStartRender(document, false, nullptr);
+    deviceManager->restoreDeviceStates(liveController->renderState);
+    liveController->SendAndStartRender(document, false, nullptr);
     // Which has read the document's settings: the file is that of this export.
     if (options.makesPackage)
         liveSettings->exportPackageFile = options.packageFile;
     else
         liveSettings->exportImageFile = options.imageFile;
     liveSettings->writeToDoc(noPart);
-    if (isCancelled() || !live.renderTarget) return false;
+    if (isCancelled() || !liveController->renderTarget) return false;
     Lumora::ApiRootNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();
     root->setName(document->GetDocumentName().GetFileStringNoSuffix().ToUtf8());
     root->unfold(true);
@@ -165,7 +169,7 @@ Bool ExportJob::sendScene() {
     packagePath = withoutFormat(options.packageFile).GetString() + ".ivex";
     if (view) packagePath = resolvePathTokens(document, packagePath); // a command line starts from its own folder
     GeFCreateDirRec(Filename(packagePath).GetDirectory());
-    Lumora::ApiNode* const target = live.renderTarget;
+    Lumora::ApiNode* const target = liveController->renderTarget;
     exporter.reset(ApiSceneExporter::create(packagePath.ToUtf8().c_str(), &target, 1,
                                             Float32(1.0 / timeSteps / frameRate), nullptr, 0, 1));
     if (exporter) return true;
@@ -216,21 +220,20 @@ Bool ExportJob::step() {
 }
 
 void ExportJob::exportFrame() {
-    lumoraLive& live = *liveController;
     const String frame = numberText(Int64(std::floor(currentFrame))) + "/" + numberText(lastFrame);
     const String line = "Exporting frame:" + frame;
-    live.noGui ? GePrint(line) : logPrint(line);
+    noGui ? GePrint(line) : logPrint(line);
     if (view)
         view->showState((options.asksForImages ? "Processing frame:" : "Exporting frame:") + frame +
                         ", press to cancel.");
-    live.setRenderState(stateExporting);
+    liveController->setRenderState(stateExporting);
     if (stepsDone > 0) { // the first one has just been sent
         showProgress("Evaluating...");
         setTime(BaseTime(currentFrame, frameRate));
-        getRootGraphItems(live.rootItems);
-        checkAndUpdate(*matMngr, live.rootItems);
-        live.updateCamera(liveSettings.get(), true);
-        live.checkOtherUpdates(document);
+        getRootGraphItems(liveController->rootItems);
+        checkAndUpdate(*matMngr, liveController->rootItems);
+        updateCamera(liveSettings.get(), true);
+        checkOtherUpdates(document);
         if (engineScene->checkObjects(document, false, false))
             engineScene->GenerateObjectsNEW(document, true, false, true);
         if (isCancelled()) return finish();
@@ -303,7 +306,7 @@ Bool ExportJob::writeImage(const String& path) const {
     constexpr Float32 kCompressionLevel = 45;
     Lumora::ApiOutputColorSpaceInfo* info =
         options.colorSpace == Lumora::namedColorSpace::ocio
-            ? liveController->createOcioColorSpace(options.ocioSpace, options.forceToneMapping, options.ocioLook)
+            ? liveColors->createOcioColorSpace(options.ocioSpace, options.forceToneMapping, options.ocioLook)
             : Lumora::ApiOutputColorSpaceInfo::createKnownColorSpace(options.colorSpace, options.forceToneMapping);
     if (!info) return false;
     Bool saved = false;
@@ -312,7 +315,7 @@ Bool ExportJob::writeImage(const String& path) const {
             liveController->renderTarget, path,
             {.halfFloats = options.halfFloats, .compression = options.compression, .colorSpace = info});
     else
-        saved = ApiRenderEngine::saveImage(liveController->displayPassId, path.ToUtf8().c_str(), options.fileType, info,
+        saved = ApiRenderEngine::saveImage(shownPass->id, path.ToUtf8().c_str(), options.fileType, info,
                                            options.alphaType, options.compression, kCompressionLevel);
     info->destroy();
     return saved;
@@ -346,7 +349,7 @@ void ExportJob::finish() {
 void ExportJob::giveBack() {
     if (document && isDocumentOpen(document)) setTime(formerTime);
     engine.giveBack();
-    liveController->followSize(); // the pictures had one of their own
+    imageSize->followSize(); // the pictures had one of their own
     liveController->showSending(false);
     SpecialEventAdd(privateMessage::refreshToolbars);
     SpecialEventAdd(privateMessage::newImage, 1);
@@ -359,18 +362,17 @@ void ExportJob::finishPackage() {
     if (view) view->showState("Start export");
     showProgress(!written ? String("Export error!") : fault.IsEmpty() ? String("Export completed.") : fault);
     if (!written) reportFailure("The package " + packagePath + " could not be written.");
-    if (written && view && liveSettings->exportOpenStandalone) liveController->editInStandalone(packagePath);
+    if (written && view && liveSettings->exportOpenStandalone) editInStandalone(packagePath);
     if (written && options.sendsToCloud) startUpload();
 }
 
 // The package's scene does not follow edits.
 void ExportJob::resetEngine() {
-    lumoraLive& live = *liveController;
     lightCollector->clear();
     StatusClear();
-    live.ResetAndInit(false, false);
-    live.setRenderState(stateIdle);
-    live.setExportStatus(exportUpdated, 0, false);
+    liveController->ResetAndInit(false, false);
+    liveController->setRenderState(stateIdle);
+    liveController->setExportStatus(exportUpdated, 0, false);
 }
 
 void ExportJob::startUpload() {

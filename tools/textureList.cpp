@@ -3,7 +3,7 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/files/texturePath.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
 #include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
@@ -146,7 +146,7 @@ Bool TextureList::readNext() {
 }
 
 Bool TextureList::convertNext() {
-    if (unknown.empty() || !liveController->engineStarted) return false;
+    if (unknown.empty() || !engineStarted) return false;
     const Unknown next = std::exchange(unknown.back(), {});
     unknown.pop_back();
     BaseMaterial* material = next.material;

@@ -2,7 +2,7 @@
 
 #include "catalogues/choices.h"
 #include "core/dialogs.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/messages.h"
 #include "core/numberText.h"
 #include "gui/dialogGadget.h"

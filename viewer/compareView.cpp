@@ -1,7 +1,8 @@
 // The live image beside a stored one, and the numbers of a pixel.
-#include "core/lumoraLive.h"
 #include "core/numberText.h"
+#include "viewer/imageSize.h"
 #include "viewer/images/imageManager.h"
+#include "viewer/images/imageTransfer.h"
 #include "viewer/renderView.h"
 #include "viewer/viewerState.h"
 
@@ -15,7 +16,7 @@ void RenderView::centerCompare() {
 }
 
 BaseBitmap* RenderView::loadCompareImage(const RenderBuffer& buffer) {
-    const std::pair wanted(buffer.number, liveController->displayPassId);
+    const std::pair wanted(buffer.number, shownPass->id);
     if (compareLoaded != wanted && showStoredImage(buffer, wanted.second, compareBitmap.get())) compareLoaded = wanted;
     return compareLoaded == wanted ? compareBitmap.get() : nullptr;
 }
@@ -67,8 +68,8 @@ Bool RenderView::isOnSplit(const BLPoint& point) const {
 void RenderView::dragSplit(const BaseContainer& press) {
     followDrag(press, [&](const BLPoint& at) {
         const BLPoint point = viewToImage(at.x, at.y);
-        compareSplit = {std::clamp(point.x, 0.0, Float(liveController->width)),
-                        std::clamp(point.y, 0.0, Float(liveController->height))};
+        compareSplit = {std::clamp(point.x, 0.0, Float(imageSize->getWidth())),
+                        std::clamp(point.y, 0.0, Float(imageSize->getHeight()))};
     });
 }
 

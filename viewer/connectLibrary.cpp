@@ -2,12 +2,13 @@
 
 #include "core/dialogs.h"
 #include "core/engine/engineOwner.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/numberText.h"
 #include "core/registrations.h"
 #include "core/updates.h"
 #include "materials/matManager.h"
+#include "viewer/picking.h"
 #include "viewer/renderDialog.h"
 
 #include <algorithm>
@@ -54,7 +55,7 @@ BaseMaterial* connectPickMaterial(Int32 x, Int32 y) {
     const RenderView* view = claim ? getOpenView() : nullptr;
     if (!view) return nullptr;
     const BLPoint image = view->viewToImage(x, y);
-    return liveController->pickMaterial(kFirstHit, image.x, image.y);
+    return pickMaterial(kFirstHit, image.x, image.y);
 }
 
 Int32 connectPickIntersection(PickRecord* record, Int32 x, Int32 y) {
@@ -63,7 +64,7 @@ Int32 connectPickIntersection(PickRecord* record, Int32 x, Int32 y) {
     if (!view || !record) return 0;
     const BLPoint image = view->viewToImage(x, y);
     Lumora::ApiRenderEngine::PickIntersection hit;
-    const Int32 result = liveController->getPickIntersection(hit, image.x, image.y);
+    const Int32 result = getPickIntersection(hit, image.x, image.y);
     const auto widen = [](const Lumora::Float3& from, Float64(&to)[3]) {
         to[0] = from.x, to[1] = from.y, to[2] = from.z;
     };

@@ -2,7 +2,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/messages.h"
 #include "core/nodes/undo.h"
 #include "core/objects/document.h"
@@ -13,7 +13,9 @@
 #include "plugins/materials/materialFactory.h"
 #include "settings/settings.h"
 #include "viewer/imageSaving.h"
+#include "viewer/images/imageTransfer.h"
 #include "viewer/picking.h"
+#include "viewer/region.h"
 #include "viewer/renderDialog.h"
 #include "viewer/viewInput.h"
 #include "viewer/viewerCommand.h"
@@ -64,7 +66,7 @@ void showInNodeEditor(BaseMaterial* material) {
 
 void switchPreview(BaseMaterial* material) { // null: off
     matMngr->setPreviewMaterial(material);
-    liveController->setMaterialPreviewMode(material != nullptr, material);
+    setMaterialPreviewMode(material != nullptr, material);
     requestApiUpdate("PreviewMode");
 }
 
@@ -86,14 +88,13 @@ void switchObjectTag(BaseObject& object) {
 
 void showPicture() {
     const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
-    if (liveController->copyRenderToBitmap(image.get())) ShowBitmap(image.get());
+    if (copyRenderToBitmap(image.get())) ShowBitmap(image.get());
 }
 
 // What lies under the mouse.
 struct Target {
     Target(const BLPoint& image, Bool isObject, const Lumora::ApiNode* node)
-        : isObject(isObject), material(liveController->pickMaterial(kFirstHit, image.x, image.y)),
-          preview(liveController->getPreviewMaterial()),
+        : isObject(isObject), material(pickMaterial(kFirstHit, image.x, image.y)), preview(getPreviewMaterial()),
           object(isObject && !preview ? findPickedObject(node) : nullptr) {}
 
     static constexpr Int32 kFirstHit = 2;
@@ -141,7 +142,7 @@ BaseContainer makeMenu(const Target& target, Bool canPaste, Bool readoutShown) {
     }
     menu.SetString(colorPicker, readoutShown ? "Hide color picker (P)" : "Show color picker (P)");
     menu.SetString(toggleInfo, "Toggle Info");
-    menu.SetString(toggleRegion, liveController->renderRegionOn ? "Disable Render Region" : "Enable Render Region");
+    menu.SetString(toggleRegion, regions->renderOn ? "Disable Render Region" : "Enable Render Region");
     if (!target.material) {
         menu.SetString(showInPictureViewer, "Show In Picture Viewer");
         menu.SetString(storeImage, "Store Render Buffer");
@@ -164,7 +165,7 @@ void createMaterialAt(const BLPoint& image, const BLPoint& editor, Int32 entry) 
                              ? nullptr
                              : createMaterialByType(chosen->keyword, liveController->getRenderedDocument());
     if (!made) return;
-    liveController->assignMaterialAtPoint(made, image.x, image.y, editor.x, editor.y);
+    assignMaterialAtPoint(made, image.x, image.y, editor.x, editor.y);
     made->Message(nodeMessage::MSG_UPDATE);
     made->Update(true, true);
     EventAdd();
@@ -196,7 +197,7 @@ void RenderView::contextMenu(const Click& click) {
         return pasteMaterial(click);
     case selectObject: {
         Vector position;
-        liveController->pickObject(true, position, click.image.x, click.image.y, click.editor.x, click.editor.y);
+        pickObject(true, position, click.image.x, click.image.y, click.editor.x, click.editor.y);
         return;
     }
     case pickDepth:
@@ -226,7 +227,7 @@ void RenderView::contextMenu(const Click& click) {
 
 void RenderView::showPassMenu() {
     enum PassEntry : Int32 { showOutput = 20, mappedPng = 20, linearPng, mappedExr = 30, linearExr };
-    const Int32 pass = liveController->displayPassId;
+    const Int32 pass = shownPass->id;
     BaseContainer menu;
     if (pass >= Lumora::renderPass::aovOutput0 && !liveSettings->findPass(pass)) {
         menu.SetString(showOutput, "Show in Node Editor");

@@ -1,8 +1,10 @@
 #include "viewer/imageSaving.h"
 
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
+#include "settings/colorManagement.h"
 #include "viewer/images/imageManager.h"
+#include "viewer/images/imageTransfer.h"
 
 using Lumora::ApiRenderEngine;
 
@@ -39,8 +41,8 @@ Bool savePassAs(Int32 passId, Bool exr, Bool linear) {
     const Int32 space = linear ? Lumora::namedColorSpace::linearSRgb : Lumora::namedColorSpace::sRgb;
     return reportSaved(ApiRenderEngine::saveImage(passId, file.GetString().ToUtf8().c_str(),
                                                   exr ? Lumora::saveFormat::exr32 : Lumora::saveFormat::png16, space,
-                                                  liveController->getPremultipliedAlphaType(),
-                                                  Lumora::exrCompression::zip, kCompressionLevel),
+                                                  getPremultipliedAlphaType(), Lumora::exrCompression::zip,
+                                                  kCompressionLevel),
                        file);
 }
 
@@ -53,8 +55,8 @@ Bool saveAllPassesAsExr() {
     Filename file;
     if (!FileSelect(FILESELECTTYPE::IMAGES, FILESELECT::SAVE, "Save all passes as exr", file, "exr")) return false;
     PassFile options;
-    if (liveController->ocioOutputSpace && getViewerForm().colorSpace.info)
-        options.colorSpace = liveController->ocioOutputSpace;
+    if (liveColors->getOutputSpace() && getViewerForm().colorSpace.info)
+        options.colorSpace = liveColors->getOutputSpace();
     return reportSaved(saveRenderPasses(liveController->renderTarget, file.GetString(), options), file);
 }
 

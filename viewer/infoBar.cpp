@@ -1,13 +1,18 @@
 #include "viewer/infoBar.h"
 
+#include "core/engine/apiUpdate.h"
+#include "core/engine/network.h"
+#include "core/engineLock.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "gui/bitmapTools.h"
 #include "scene/engineScene.h"
 #include "scene/motion/motionProcessor.h"
 #include "settings/settings.h"
+#include "viewer/images/imageTransfer.h"
 #include "viewer/renderView.h"
 
 #include <algorithm>
@@ -64,20 +69,20 @@ String shortenDeviceName(const String& name) {
 
 String getCheckLine() {
     if (!(logMask & LOG_GEO)) return {};
-    const lumoraLive& live = *liveController;
-    const Int32 status = live.exportStatus;
-    String text = " Check:" + pair(formatDuration(live.checkOthersMs), formatDuration(engineScene->checkTimer.elapsed));
+    const Int32 status = liveController->exportStatus;
+    String text =
+        " Check:" + pair(formatDuration(engineScene->othersMs), formatDuration(engineScene->checkTimer.elapsed));
     if (status == exportGeometry) text += " Meshing";
     if (status == exportMaterials) text += " Mats";
     if (status >= exportUpdating) {
         text += " MeshGen:" + formatDuration(engineScene->meshTimer.elapsed);
         text += status == exportUpdating ? " Updating" : " Update";
-        text += " " + exportFlagsText(live.exportFlags) + formatDuration(live.updateTimer.elapsed);
+        text += " " + exportFlagsText(liveController->exportFlags) + formatDuration(updateTimer.elapsed);
     }
     if (const Int32 meshes = engineScene->meshCount) text += " Mesh:" + number(meshes);
-    if (status > exportUpdating) text += " Nodes:" + number(Int64(live.rootItems.size()));
+    if (status > exportUpdating) text += " Nodes:" + number(Int64(liveController->rootItems.size()));
     text += " Movable:" + number(engineScene->linkers[1].count());
-    if (const Int32 moving = live.motionProcessor->usedCount()) text += " Mot:" + number(moving);
+    if (const Int32 moving = motionProcessor->usedCount()) text += " Mot:" + number(moving);
     return text;
 }
 
@@ -129,9 +134,8 @@ using Rows = std::vector<Row>; // the lowest one first
 void addNetwork(Rows& rows) {
     constexpr Float64 kMega = 1 << 20;
     const Vector kSending{0.5, 0, 0}, kServed{0.2, 0.45, 0}, kWaiting{0.65, 0, 0};
-    if (!liveController->engineStarted || !Lumora::ApiNetRenderManager::isEnabled()) return;
-    const std::lock_guard guard(liveController->netLock);
-    const Lumora::NetRenderStatus& net = liveController->netStatus;
+    if (!engineStarted || !Lumora::ApiNetRenderManager::isEnabled()) return;
+    const Lumora::NetRenderStatus net = getNetStatus();
     const Bool isSending = net.bytesSent < net.bytesTotal;
     Row& row = rows.emplace_back();
     if (net.slaves > 0) row.background = isSending ? kSending : net.updated > 0 ? kServed : kWaiting;
@@ -157,7 +161,7 @@ void addMemory(Rows& rows) {
 }
 
 void addDevices(Rows& rows) {
-    const EngineGuard guard(liveController->engineLock);
+    const EngineGuard guard(engineLock);
     if (!guard) return;
     for (Int32 i = ApiRenderEngine::getDeviceCount() - 1; i >= 0; --i) {
         String text = " [";
@@ -206,7 +210,7 @@ void InfoBar::drawPassButtons(GeUserArea& view, Int32 x, Int32 bottom) {
             button.textSize = kTextSize;
         }
     }
-    const Int32 start = x, shown = liveController->displayPassId;
+    const Int32 start = x, shown = shownPass->id;
     Int32 y = bottom - kHeight - 1;
     for (std::size_t i = 0; i < passList.size(); ++i) {
         cButton& button = passList[i];
@@ -234,9 +238,9 @@ Bool InfoBar::selectPassButton(const MouseState& mouse) {
     if (!chosen) return false;
     const Int32 pass = chosen->command;
     if (const RenderPassEntry* entry = liveSettings->findPass(pass))
-        liveController->setDisplayPass(pass, entry->legacyPin);
+        setDisplayPass(pass, entry->legacyPin);
     else
-        liveController->setDisplayPass(pass >= kFirstOutput ? pass : 0, Lumora::Pin::none);
+        setDisplayPass(pass >= kFirstOutput ? pass : 0, Lumora::Pin::none);
     liveSettings->applyRenderPasses(true);
     return true;
 }

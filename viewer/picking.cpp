@@ -4,8 +4,8 @@
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/undo.h"
 #include "core/numberText.h"
@@ -124,7 +124,7 @@ BaseObject* findPickedObject(const ApiNode* node) {
 
 // ---- Hits
 
-Int32 lumoraLive::pickItems(std::vector<PickedItem>& items, Int32 filter, Bool firstOnly, Float64 x, Float64 y) {
+Int32 pickItems(std::vector<PickedItem>& items, Int32 filter, Bool firstOnly, Float64 x, Float64 y) {
     constexpr Int32 kGeneral = 0xffff;
     std::array<Hit, 32> hits;
     const std::size_t count = ApiRenderEngine::pick(Int32(x), Int32(y), true, hits.data(), UInt32(hits.size()));
@@ -158,7 +158,7 @@ Int32 lumoraLive::pickItems(std::vector<PickedItem>& items, Int32 filter, Bool f
     return Int32(items.size());
 }
 
-Int32 lumoraLive::getPickIntersection(Hit& hit, Float64 x, Float64 y) {
+Int32 getPickIntersection(Hit& hit, Float64 x, Float64 y) {
     if (logMask & LOG_RENDER) logMsg(LOG_RENDER, "getPickIntersection()");
     if (ApiRenderEngine::pick(Int32(x), Int32(y), true, &hit, 1) == 0 || !hit.node) return 0;
     const NodeType type = hit.node->type();
@@ -168,7 +168,7 @@ Int32 lumoraLive::getPickIntersection(Hit& hit, Float64 x, Float64 y) {
 
 // ---- Materials
 
-BaseMaterial* lumoraLive::pickMaterial(Int32 filter, Float64 x, Float64 y) {
+BaseMaterial* pickMaterial(Int32 filter, Float64 x, Float64 y) {
     std::vector<PickedItem> items;
     if (pickItems(items, filter, true, x, y) == 0) return nullptr;
     const PickedItem& item = items.front();
@@ -182,7 +182,7 @@ BaseMaterial* lumoraLive::pickMaterial(Int32 filter, Float64 x, Float64 y) {
             }
             return nullptr;
         }
-        BaseDocument* document = getRenderedDocument();
+        BaseDocument* document = liveController->getRenderedDocument();
         if (!item.material || item.material->GetDocument() != document) return nullptr;
         if (BaseObject* object = findPickedObject(node); object && object->GetDocument() == document)
             document->SetActiveObject(object);
@@ -197,9 +197,9 @@ BaseMaterial* lumoraLive::pickMaterial(Int32 filter, Float64 x, Float64 y) {
     return nullptr;
 }
 
-void lumoraLive::assignMaterialAtPoint(BaseMaterial* material, Float64 x, Float64 y, Float64 viewX, Float64 viewY) {
+void assignMaterialAtPoint(BaseMaterial* material, Float64 x, Float64 y, Float64 viewX, Float64 viewY) {
     constexpr Int32 kRadius = 2;
-    BaseDocument* document = getRenderedDocument();
+    BaseDocument* document = liveController->getRenderedDocument();
     if (!material || !document) return;
     std::vector<PickedItem> items;
     if (pickItems(items, pickDropTarget, true, x, y) == 0) return tellNothingThere();
@@ -218,13 +218,13 @@ void lumoraLive::assignMaterialAtPoint(BaseMaterial* material, Float64 x, Float6
         const UndoStep step(document);
         assignMaterialToObject(document, getOwnObject(object), present, bringMaterialInto(document, material));
     }
-    if (!showsActiveDocument() || inView) showObjectsAgain();
+    if (!liveController->showsActiveDocument() || inView) showObjectsAgain();
     if (inView) EventAdd(1);
 }
 
 // ---- Objects
 
-BaseObject* lumoraLive::pickObject(Bool select, Vector& position, Float64 x, Float64 y, Float64 viewX, Float64 viewY) {
+BaseObject* pickObject(Bool select, Vector& position, Float64 x, Float64 y, Float64 viewX, Float64 viewY) {
     constexpr Int32 kRadius = 1;
     std::vector<PickedItem> items;
     pickItems(items, pickAll, false, x, y);
@@ -243,7 +243,7 @@ BaseObject* lumoraLive::pickObject(Bool select, Vector& position, Float64 x, Flo
     if (object)
         logPrint("mesh:" + String(node->name()) + " tip=" + numberText(Int32(node->type())) +
                  "  selOp:" + object->GetName());
-    BaseDocument* document = getRenderedDocument();
+    BaseDocument* document = liveController->getRenderedDocument();
     if (!document || !document->GetRenderBaseDraw()) return nullptr;
     if (const std::vector<BaseObject*> seen = pickInView(viewX, viewY, kRadius, pickFlag::pickSelect); !seen.empty()) {
         logPrint("list cnt:" + numberText(seen.size()));
@@ -293,11 +293,12 @@ void focusHostCamera(BaseObject& camera, Float distance) {
 
 } // namespace
 
-Bool lumoraLive::pickFocus(Float64 x, Float64 y) {
-    const BaseDocument* document = getRenderedDocument();
+Bool pickFocus(Float64 x, Float64 y) {
+    const BaseDocument* document = liveController->getRenderedDocument();
     if (!engineStarted || !document) return false;
     ApiNode *autoFocus = nullptr, *focalDepth = nullptr;
-    if (const ApiNode* engineCamera = renderTarget ? renderTarget->connectedNode(Pin::camera, true) : nullptr) {
+    if (const ApiNode* engineCamera =
+            liveController->renderTarget ? liveController->renderTarget->connectedNode(Pin::camera, true) : nullptr) {
         autoFocus = findCameraValue(*engineCamera, Pin::autoFocus, "Auto-focus");
         focalDepth = findCameraValue(*engineCamera, Pin::focalDepth, "Focal depth");
     }
@@ -309,7 +310,7 @@ Bool lumoraLive::pickFocus(Float64 x, Float64 y) {
     if (autoFocus) autoFocus->set(Attribute::value, false, true);
     if (focalDepth) focalDepth->set(Attribute::value, distance, true);
     BaseObject* hostCamera = getRenderCamera(document);
-    if (!hostCamera || !renderTarget) return false;
+    if (!hostCamera || !liveController->renderTarget) return false;
     focusHostCamera(*hostCamera, distance / sceneScale);
     return true;
 }

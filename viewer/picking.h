@@ -4,6 +4,25 @@
 #include "c4d.h"
 #include "lumora.h"
 
+#include <vector>
+
 void showObjectsAgain();                                   // after an edit that the live render does not look for
 void tellNothingThere();                                   // after a pick that the user made on purpose
 BaseObject* findPickedObject(const Lumora::ApiNode* node); // as the object manager shows it; null: of no object
+
+// Something under the mouse.
+struct PickedItem {
+    String name;
+    String label; // "[Geo]", "[Hair]", "[Volume]" or "[Light]"
+    BaseMaterial* material = nullptr;
+    Lumora::ApiRenderEngine::PickIntersection hit;
+};
+
+// At image coordinates.
+Int32 pickItems(std::vector<PickedItem>& items, Int32 filter, Bool firstOnly, Float64 x, Float64 y);
+// 0 nothing, 1 a mesh with a known host object, 2 one without, else the type of the node.
+Int32 getPickIntersection(Lumora::ApiRenderEngine::PickIntersection& hit, Float64 x, Float64 y);
+BaseMaterial* pickMaterial(Int32 filter, Float64 x, Float64 y);
+BaseObject* pickObject(Bool select, Vector& position, Float64 x, Float64 y, Float64 viewX, Float64 viewY);
+void assignMaterialAtPoint(BaseMaterial* material, Float64 x, Float64 y, Float64 viewX, Float64 viewY);
+Bool pickFocus(Float64 x, Float64 y);

@@ -1,12 +1,16 @@
 // The viewer's material-preview mode: in place of the scene the engine renders one material on a scene of its own.
+#include "viewer/previewMode.h"
 #include "core/engine/engineGraph.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/enginePin.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "materials/matManager.h"
+#include "viewer/imageSize.h"
 
 using Lumora::ApiNode, Lumora::ApiNodeGraph, Lumora::ApiRenderEngine, Lumora::ApiRootNodeGraph, Lumora::NodeType,
     Lumora::Pin, Lumora::PinType;
+
+Kept<MaterialPreview> materialPreview;
 
 namespace {
 
@@ -44,19 +48,20 @@ void renderThrough(ApiNode* target) {
 
 } // namespace
 
-void lumoraLive::setMaterialPreviewMode(Bool on, BaseMaterial* material) {
+void setMaterialPreviewMode(Bool on, BaseMaterial* material) {
     if ((on && isEngineLent()) || !Lumora::ApiProjectManager::isValid()) return;
     ApiNode* shown = on ? findMaterialNode(material) : nullptr;
     if (on && !shown) return;
-    previewGraph = findPreviewGraph();
-    if (!previewGraph && on) previewGraph = createPreviewGraph({width, height});
-    ApiNode* slot = findFirstNodeOfType(previewGraph, NodeType::materialInput);
+    materialPreview->graph = findPreviewGraph();
+    if (!materialPreview->graph && on)
+        materialPreview->graph = createPreviewGraph({imageSize->getWidth(), imageSize->getHeight()});
+    ApiNode* slot = findFirstNodeOfType(materialPreview->graph, NodeType::materialInput);
     if (!on) {
         if (slot) slot->connectTo(Pin::input, nullptr);
-        renderThrough(renderTarget);
+        renderThrough(liveController->renderTarget);
         matMngr->setPreviewMaterial(nullptr);
-        materialPreviewMode = false;
-        previewGraph = nullptr;
+        materialPreview->isOn = false;
+        materialPreview->graph = nullptr;
         return;
     }
     if (slot && slot->connectedNode(Pin::input) != shown) {
@@ -64,20 +69,20 @@ void lumoraLive::setMaterialPreviewMode(Bool on, BaseMaterial* material) {
         matMngr->setPreviewMaterial(material);
     }
     renderThrough(getPreviewRenderTarget());
-    materialPreviewMode = true;
+    materialPreview->isOn = true;
 }
 
-BaseMaterial* lumoraLive::getPreviewMaterial() {
+BaseMaterial* getPreviewMaterial() {
     return matMngr->getPreviewMaterial();
 }
 
-ApiNode* lumoraLive::getPreviewRenderTarget() {
-    if (!isItemInGraph(nullptr, previewGraph)) return nullptr;
-    const ApiNode* output = previewGraph->findFirstOutputNode(PinType::renderTarget);
+ApiNode* getPreviewRenderTarget() {
+    if (!isItemInGraph(nullptr, materialPreview->graph)) return nullptr;
+    const ApiNode* output = materialPreview->graph->findFirstOutputNode(PinType::renderTarget);
     return output ? output->connectedNode(Pin::input) : nullptr;
 }
 
-ApiNodeGraph* lumoraLive::findPreviewGraph() {
+ApiNodeGraph* findPreviewGraph() {
     Lumora::ApiItemArray items;
     if (const ApiNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph())
         root->findItemsByName(kGraphName, items, false);

@@ -1,7 +1,10 @@
-// A region that the user draws on the live viewer's image.
+// The regions that the user draws on the live viewer's image, and that of final frames.
 #pragma once
 
 #include "c4d.h"
+#include "core/kept.h"
+
+#include <vector>
 
 struct RegionRecord {
     Bool filmRegion = false; // else a render region
@@ -11,3 +14,18 @@ struct RegionRecord {
     Int32 imageWidth = 0, imageHeight = 0;     // pixels of the image that it lies on
     Float startX = 0, startY = 0;              // of the drawing
 };
+
+struct Regions {
+    Bool renderOn = false, filmOn = false;
+    std::vector<RegionRecord> list;
+    struct {
+        Float64 left = 0, top = 0, right = 0, bottom = 0;
+    } borders;                 // fractions of the image
+    Int32 frameBarsHeight = 0; // rows of the viewer's image above and below the film frame, together
+};
+extern Kept<Regions> regions;
+
+Bool setRRegionFromRndSettings(const BaseContainer* videoPost);
+// True: a region changed. While the engine is lent they wait for the next start.
+Bool processRegions(Float64 pixelRatio = 1.0);
+Bool applyRegions(Float64 pixelRatio); // the caller has claimed the engine

@@ -3,14 +3,19 @@
 #include "core/dialogs.h"
 #include "core/edition.h"
 #include "core/engine/engineOwner.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/pluginPrefs.h"
 #include "gui/helpPage.h"
 #include "materials/matManager.h"
+#include "nodeEditor/nodeEditorDialog.h"
 #include "settings/settings.h"
+#include "viewer/imageSize.h"
 #include "viewer/images/imageManager.h"
+#include "viewer/picking.h"
+#include "viewer/region.h"
 #include "viewer/viewerCommand.h"
 #include "viewer/viewerState.h"
 
@@ -77,11 +82,6 @@ void RenderDialog::setResolution(Int32 width, Int32 height) {
     resolutionHeight = height;
 }
 
-void RenderDialog::getViewSize(Int32& width, Int32& height) const {
-    width = Int32(view.GetWidth() * GetPixelRatio());
-    height = Int32(view.GetHeight() * GetPixelRatio());
-}
-
 void RenderDialog::redrawView(Bool threaded) {
     if (!IsMainThread() || !IsOpen()) return;
     view.Redraw(threaded);
@@ -112,7 +112,7 @@ Bool RenderDialog::CreateLayout() {
     GroupEnd();
     GroupEnd();
     updateMenuStates(this);
-    liveController->processRegions(GetPixelRatio());
+    processRegions(GetPixelRatio());
     return true;
 }
 
@@ -160,24 +160,23 @@ Bool RenderDialog::CoreMessage(Int32 id, const BaseContainer& message) {
 
 void RenderDialog::Timer(const BaseContainer&) {
     if (!liveController) return;
-    lumoraLive& live = *liveController;
     // The engine's last image may come before it counts itself as done.
     Float32 done = 0;
-    if (isEngineFree() && live.renderState == stateRendering && getPassProgress(Lumora::renderPass::beauty, done)) {
-        live.setRenderState(stateFinished);
-        live.showStateName();
+    if (isEngineFree() && liveController->renderState == stateRendering &&
+        getPassProgress(Lumora::renderPass::beauty, done)) {
+        liveController->setRenderState(stateFinished);
+        liveController->showStateName();
         redrawPending = true;
     }
-    if (live.renderState >= stateIdle && redrawPending) redrawView();
-    const Bool isInHostsView = pluginPrefs->viewportRenderRefresh != 0; // which sets the size then
-    if (liveSettings->lockRes && !isInHostsView) live.followSize();
+    if (liveController->renderState >= stateIdle && redrawPending) redrawView();
+    imageSize->followSize(); // an undo may have taken the lock away
 }
 
 Bool RenderDialog::AskClose() {
-    if (!liveController || liveController->programEnding) return false;
+    if (!liveController || programEnding) return false;
     writeLog(LOG_RENDER, true, "LV AskClose");
     if (!isEngineLent()) { // else it is not the viewer's render that works
-        if (liveController->apiUpdateRunning) {
+        if (apiUpdateRunning) {
             MessageDialog("Please wait until update progress is completed...");
             return true;
         }
@@ -193,7 +192,7 @@ Bool RenderDialog::AskClose() {
 
 void RenderDialog::assignMaterial(BaseMaterial* material, Int32 x, Int32 y) {
     const BLPoint image = view.viewToPicked(x, y), editor = view.viewToEditor(x, y);
-    liveController->assignMaterialAtPoint(material, image.x, image.y, editor.x, editor.y);
+    assignMaterialAtPoint(material, image.x, image.y, editor.x, editor.y);
     EventAdd();
 }
 
@@ -228,12 +227,11 @@ Int32 RenderDialog::receiveDrag(const BaseContainer& message, BaseContainer& res
 
 Int32 RenderDialog::Message(const BaseContainer& message, BaseContainer& result) {
     if (!liveController) return false;
-    lumoraLive& live = *liveController;
     if (!isEngineFree()) return GeDialog::Message(message, result); // which finds the objects in the image
     if (message.GetId() == windowMessage::drag) return receiveDrag(message, result);
     if (message.GetId() == windowMessage::BFM_GETCURSORINFO) {
         // Dragged out of the node editor; it may have been deleted since.
-        auto* pending = static_cast<BaseMaterial*>(std::exchange(live.pendingMaterial, nullptr));
+        auto* pending = std::exchange(*pendingMaterial, nullptr).get();
         if (pending && MatManager::isMaterialInDoc(GetActiveDocument(), pending)) {
             Int32 x = message.GetInt32(dragEntry::screenX), y = message.GetInt32(dragEntry::screenY);
             view.ScreenToLocal(x, y);
@@ -313,7 +311,7 @@ Bool ToolbarDialog::CoreMessage(Int32 id, const BaseContainer& message) {
 }
 
 Bool ToolbarDialog::AskClose() {
-    if (liveController && !liveController->programEnding && !isEngineFree() && !isEngineLent()) return true; // a send
+    if (liveController && !programEnding && !isEngineFree() && !isEngineLent()) return true; // a send
     SetTimer(0);
     SpecialEventAdd(privateMessage::toolbarClosed);
     return false;

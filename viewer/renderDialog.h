@@ -35,7 +35,6 @@ public:
     void showStateName(const String& name); // beside the menus
     void setStatusText(const String& text); // the line above the image
     void setExportProgress(const String& text, Bool busy);
-    void getViewSize(Int32& width, Int32& height) const; // pixels
     void setResolution(Int32 width, Int32 height);
     void redrawView(Bool threaded = false);
 

@@ -4,15 +4,20 @@
 #include "core/engine/apiUpdate.h"
 #include "core/engine/engineGraph.h"
 #include "core/engine/engineOwner.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/nodes/parameter.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "gui/bitmapTools.h"
 #include "materials/matManager.h"
 #include "nodeEditor/nodeEditorDialog.h"
+#include "scene/sceneSend.h"
 #include "settings/settings.h"
+#include "viewer/imageSize.h"
 #include "viewer/images/imageManager.h"
+#include "viewer/images/imageTransfer.h"
+#include "viewer/region.h"
 #include "viewer/renderDialog.h"
 #include "viewer/viewerState.h"
 
@@ -52,10 +57,7 @@ Bool RenderView::GetMinSize(Int32& width, Int32& height) {
 void RenderView::Sized(Int32 width, Int32 height) {
     if (!liveController || !liveSettings) return;
     if (renderDlg && this == &renderDlg->view) setToolbarRoom(*renderDlg, width);
-    lumoraLive& live = *liveController;
-    live.viewerWidth = Int32(width * GetPixelRatio());
-    live.viewerHeight = Int32(height * GetPixelRatio());
-    live.followSize();
+    imageSize->setViewerSize(Int32(width * GetPixelRatio()), Int32(height * GetPixelRatio()));
 }
 
 Bool RenderView::showsImage() {
@@ -89,7 +91,7 @@ BLPoint RenderView::viewToImage(Float x, Float y) const {
         const Float border = Int32(ratio * 0.5 * (viewSize - Int32(imageSize / ratio) * zoom));
         return (place * ratio - border - offset * ratio) / zoom;
     };
-    return {along(x, GetWidth(), liveController->width, pan.x), along(y, GetHeight(), liveController->height, pan.y)};
+    return {along(x, GetWidth(), imageSize->getWidth(), pan.x), along(y, GetHeight(), imageSize->getHeight(), pan.y)};
 }
 
 BLPoint RenderView::viewToPicked(Float x, Float y) const {
@@ -98,33 +100,31 @@ BLPoint RenderView::viewToPicked(Float x, Float y) const {
 
 BLPoint RenderView::viewToEditor(Float x, Float y) const {
     const BaseDraw* view = getSceneView();
-    if (!view || liveController->width <= 0 || liveController->height <= 0) return {};
+    if (!view || imageSize->getWidth() <= 0 || imageSize->getHeight() <= 0) return {};
     const BLPoint point = viewToImage(x, y);
     const ViewFrame whole = view->GetFrame(), safe = view->GetSafeFrame();
-    return {(safe.left - whole.left) + (safe.right - safe.left) * point.x / liveController->width,
-            (safe.top - whole.top) + (safe.bottom - safe.top) * point.y / liveController->height};
+    return {(safe.left - whole.left) + (safe.right - safe.left) * point.x / imageSize->getWidth(),
+            (safe.top - whole.top) + (safe.bottom - safe.top) * point.y / imageSize->getHeight()};
 }
 
 // What the host's camera sees lies between two bars, unless the resolution is locked.
 RenderView::Frame RenderView::findFrame(Int32 top, Int32 bottom) {
     constexpr Float kLeastTint = 0.1;
     Frame found;
-    liveController->frameBarsHeight = 0;
+    regions->frameBarsHeight = 0;
     const BaseDraw* view = getSceneView();
     if (!view) return found;
     const Float value = getPrmFloat(view, viewParam::borderTint, kLeastTint);
     found.tint = std::max(0.0, (value - kLeastTint) / (1 - kLeastTint));
     const ViewFrame safe = view->GetSafeFrame();
-    const Bool fillsView = liveController->width == liveController->viewerWidth &&
-                           liveController->height == liveController->viewerHeight; // else it is that of an export
-    if (liveSettings->lockRes || !fillsView || !windowed || top > 0 || safe.right <= safe.left ||
+    if (liveSettings->lockRes || !imageSize->fillsView() || !windowed || top > 0 || safe.right <= safe.left ||
         safe.bottom <= safe.top)
         return found;
     found.hasLines = value >= kLeastTint;
     const Int32 frameHeight = Int32(GetWidth() * Float(safe.bottom - safe.top) / (safe.right - safe.left));
     const Int32 bars = std::max(0, bottom - (top + frameHeight));
     found.barHeight = bars / 2;
-    liveController->frameBarsHeight = Int32(bars * GetPixelRatio());
+    regions->frameBarsHeight = Int32(bars * GetPixelRatio());
     return found;
 }
 
@@ -141,13 +141,12 @@ RenderView::Placement RenderView::drawImage() {
     const Bool compares = viewerState.abCompareOn;
     const auto sizeOf = [](const BaseBitmap& bitmap) { return std::pair(bitmap.GetBw(), bitmap.GetBh()); };
     const auto before = sizeOf(*displayBitmap);
-    liveController->copyRenderToBitmap(displayBitmap.get(),
-                                       {.fromX = place.fromX,
-                                        .fromY = place.fromY,
-                                        .toX = place.toX + 1,
-                                        .toY = place.toY + 1,
-                                        .borderRows = compares ? 0 : Int32(frame.barHeight * ratio),
-                                        .borderLight = 1 - frame.tint});
+    copyRenderToBitmap(displayBitmap.get(), {.fromX = place.fromX,
+                                             .fromY = place.fromY,
+                                             .toX = place.toX + 1,
+                                             .toY = place.toY + 1,
+                                             .borderRows = compares ? 0 : Int32(frame.barHeight * ratio),
+                                             .borderLight = 1 - frame.tint});
     if (const auto now = sizeOf(*displayBitmap); now != before) {
         place = placeImage();
         if (before.first > 0 && before.second > 0) { // the line between two images stays where it was on the scene
@@ -206,13 +205,12 @@ void RenderView::writeCentred(const String& text, const Vector& color) {
 
 void RenderView::drawStatus() {
     constexpr Int32 kManyTriangles = 17'000'000, kManyNodes = 32'000, kLine = 24, kFailureLine = 40, kDetails = 2;
-    lumoraLive& live = *liveController;
-    if (!live.engineStarted) {
+    if (!engineStarted) {
         write("The render engine does not start. See the console.", 0, kFailureLine, kFailure);
         return write("The play button tries again.", 0, kFailureLine + GetFontHeight(), kFailure);
     }
     const char* const lender = describeEngineOwner();
-    const Int32 nodes = lender ? 0 : itemArraySize(live.rootItems), status = live.exportStatus;
+    const Int32 nodes = lender ? 0 : itemArraySize(liveController->rootItems), status = liveController->exportStatus;
     if (renderFailureFlag) {
         String advice;
         if (stats.triangleCount > kManyTriangles)
@@ -226,7 +224,7 @@ void RenderView::drawStatus() {
     if (lender) return write(lender, 0, 0, kWaiting);
     if (pluginPrefs->renderStats && pluginPrefs->infoBarMode >= kDetails) write(getCheckLine(), 0, 0, kWaiting);
     if (status == 0 || status >= exportUpdated) {
-        if (live.renderState != stateRendering && displayBitmap->GetBw() == 0)
+        if (liveController->renderState != stateRendering && displayBitmap->GetBw() == 0)
             writeCentred("The play button renders the scene here.", kFact);
         return;
     }
@@ -246,7 +244,7 @@ void RenderView::drawLabels() {
         lines.emplace_back("SOLO TEXTURE:" + solo->GetName(), kWaiting);
     if (const BaseList2D* shown = matMngr->getPreviewMaterial())
         lines.emplace_back("PREVIEW MODE:" + shown->GetName(), kBusy);
-    const Int32 width = liveController->width, height = liveController->height;
+    const Int32 width = imageSize->getWidth(), height = imageSize->getHeight();
     const Bool isPanned = pan.x != 0 || pan.y != 0;
     if ((getZoom() != 1 || isPanned) && width != 0 && height != 0) {
         String text = numberText(width) + "*" + numberText(height) + " ZOOM:%" + String::FloatToString(getZoom() * 100);
@@ -315,7 +313,7 @@ void RenderView::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseConta
     infoBar.draw(*this, bottom, progress);
     drawStatus();
     if (hasPicture) drawLabels();
-    if (liveController->imageCallback) writeCentred("EXTERNAL RENDERING", kFailure);
+    if (imageCallback) writeCentred("EXTERNAL RENDERING", kFailure);
     drawRegions(place);
     drawPan();
     if (readoutShown) drawPixelReadout(place);

@@ -1,11 +1,13 @@
 #include "viewer/saveImageDialog.h"
 
 #include "core/files/texturePath.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/numberText.h"
 #include "core/ocioLabel.h"
+#include "settings/colorManagement.h"
 #include "viewer/imageSaving.h"
+#include "viewer/images/imageTransfer.h"
 
 #include <span>
 
@@ -94,14 +96,14 @@ String SaveImageDialog::getColorSpaceName() {
 void SaveImageDialog::refresh() {
     fill(*this, bitDepth, isExr ? kExrDepths : kPngDepths, kind().bitDepth);
     fill(*this, colorSpace, std::span(kSpaces).first(isExr ? std::size(kSpaces) : 1), 0);
-    if (liveController->ocioLoaded) AddChild(colorSpace, kOcio, getOcioLabel(ocioSpace));
+    if (liveColors->isLoaded()) AddChild(colorSpace, kOcio, getOcioLabel(ocioSpace));
     SetInt32(colorSpace, kind().colorSpace);
     Enable(exrCompression, isExr);
     RemoveChildren(ocioLook);
     AddChild(ocioLook, 0, "Use view look(s)");
     AddChild(ocioLook, 1, "None");
-    for (std::size_t i = 0; i < liveController->ocioLooks.size(); ++i)
-        AddChild(ocioLook, Int32(i) + 2, liveController->ocioLooks[i]);
+    for (std::size_t i = 0; i < liveColors->getLooks().size(); ++i)
+        AddChild(ocioLook, Int32(i) + 2, liveColors->getLooks()[i]);
     SetInt32(ocioLook, lookIndex);
     SetTitle("Save render, " + String(isExr ? "EXR" : "PNG") + numberText(kind().bitDepth) + ", " +
              getColorSpaceName());
@@ -111,14 +113,14 @@ void SaveImageDialog::refresh() {
 void SaveImageDialog::chooseColorSpace(Int32 item) {
     if (item == kOcio) {
         String label;
-        if (const String chosen = liveController->showColorSpaceMenu(label); !chosen.IsEmpty()) ocioSpace = chosen;
+        if (const String chosen = liveColors->showColorSpaceMenu(label); !chosen.IsEmpty()) ocioSpace = chosen;
         if (ocioSpace.IsEmpty()) return;
     }
     kind().colorSpace = item;
 }
 
 void SaveImageDialog::chooseLook(Int32 item) {
-    const std::vector<String>& looks = liveController->ocioLooks;
+    const std::vector<String>& looks = liveColors->getLooks();
     lookIndex = item;
     lookName = item >= 2 && std::size_t(item) - 2 < looks.size() ? looks[std::size_t(item) - 2] : String();
     logPrint("LOOK:" + lookName + "  lookIx:" + numberText(item) + "/" + numberText(looks.size()));
@@ -168,10 +170,10 @@ Bool SaveImageDialog::Command(Int32 id, const BaseContainer&) {
 void SaveImageDialog::save() {
     constexpr Float32 kCompressionLevel = 45;
     if (!hasImage()) return;
-    const Int32 pass = liveController->displayPassId, item = kind().colorSpace;
+    const Int32 pass = shownPass->id, item = kind().colorSpace;
     const std::unique_ptr<ApiOutputColorSpaceInfo, Destroy> space(
         item == kOcio
-            ? liveController->createOcioColorSpace(ocioSpace, forceToneMapping, lookName)
+            ? liveColors->createOcioColorSpace(ocioSpace, forceToneMapping, lookName)
             : ApiOutputColorSpaceInfo::createKnownColorSpace(item + Lumora::namedColorSpace::sRgb, forceToneMapping));
     if (!space) return MessageDialog("The color space " + ocioSpace + " is not part of the OCIO configuration.");
     if (file.IsEmpty() || pass != lastPass) file = Filename(String(Lumora::ApiInfo::renderPassName(pass)));

@@ -4,12 +4,16 @@
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/engine/engineOwner.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/messages.h"
 #include "core/updates.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "settings/settings.h"
+#include "viewer/imageSize.h"
 #include "viewer/picking.h"
+#include "viewer/previewMode.h"
+#include "viewer/region.h"
 #include "viewer/renderDialog.h"
 #include "viewer/viewedCamera.h"
 #include "viewer/viewerCommand.h"
@@ -46,7 +50,7 @@ void RenderView::followDrag(const BaseContainer& press, const std::function<void
 
 Bool RenderView::InputEvent(const BaseContainer& message) {
     using namespace inputEntry;
-    if (!liveController || !liveController->engineStarted || !showsImage()) return false;
+    if (!liveController || !engineStarted || !showsImage()) return false;
     if (isEngineLent()) return changeView(message);
     if (!isEngineFree()) return false;
     const Int32 channel = message.GetInt32(BFM_INPUT_CHANNEL), keys = message.GetInt32(BFM_INPUT_QUALIFIER);
@@ -66,7 +70,7 @@ Bool RenderView::InputEvent(const BaseContainer& message) {
         return true;
     }
     if (displayBitmap->GetBw() == 0) return false;
-    click.kind = liveController->getPickIntersection(click.hit, click.image.x, click.image.y);
+    click.kind = getPickIntersection(click.hit, click.image.x, click.image.y);
     if (keys & qualifierCtrl) GeShowMouse(copiedMaterial ? pointer::pointerDrop : pointer::pointerPick);
     switch (channel) {
     case mouseChannel::mouseLeft:
@@ -165,8 +169,8 @@ void RenderView::zoomAt(const BLPoint& at, Float zoom) {
     const auto along = [&](Float place, Float by, Int32 viewSize, Int32 imageSize) {
         return imageSize * scale <= viewSize ? 0 : place + by * scale;
     };
-    pan = {along(pan.x, moved.x - anchor.x, GetWidth(), liveController->width),
-           along(pan.y, moved.y - anchor.y, GetHeight(), liveController->height)};
+    pan = {along(pan.x, moved.x - anchor.x, GetWidth(), imageSize->getWidth()),
+           along(pan.y, moved.y - anchor.y, GetHeight(), imageSize->getHeight())};
 }
 
 void RenderView::zoomTo(Float zoom) {
@@ -183,7 +187,7 @@ Bool RenderView::turnWheel(Int32 steps, Int32 qualifiers, const BLPoint& at) {
         if (!isRendering()) return false;
         Lumora::ApiRenderEngine::PickIntersection hit;
         const BLPoint image = viewToPicked(at.x, at.y);
-        liveController->getPickIntersection(hit, image.x, image.y);
+        getPickIntersection(hit, image.x, image.y);
         ViewedCamera camera(&hit);
         if (!camera) return false;
         for (Int32 part = 0; part < kParts; ++part) {
@@ -226,10 +230,10 @@ void RenderView::toggleReadout(const BLPoint& at) {
 
 Bool RenderView::pickMaterialAt(const BLPoint& point, Bool remember) {
     constexpr Int32 kFirstHit = 2;
-    BaseMaterial* material = liveController->pickMaterial(kFirstHit, point.x, point.y);
+    BaseMaterial* material = pickMaterial(kFirstHit, point.x, point.y);
     if (!material) {
         Lumora::ApiRenderEngine::PickIntersection hit; // a light has no material either, and was selected
-        if (liveController->getPickIntersection(hit, point.x, point.y) == 0) tellNothingThere();
+        if (getPickIntersection(hit, point.x, point.y) == 0) tellNothingThere();
         return false;
     }
     if (remember) copiedMaterial = material;
@@ -241,7 +245,7 @@ Bool RenderView::pickMaterialAt(const BLPoint& point, Bool remember) {
 }
 
 Bool RenderView::pickFocusAt(const BLPoint& point) {
-    if (!liveController->pickFocus(point.x, point.y)) return false;
+    if (!pickFocus(point.x, point.y)) return false;
     if (canApiUpdate()) requestApiUpdate("PickDOF");
     SendCoreMessage(privateMessage::newImage);
     return true;
@@ -249,8 +253,7 @@ Bool RenderView::pickFocusAt(const BLPoint& point) {
 
 void RenderView::pasteMaterial(const Click& click) {
     if (copiedMaterial)
-        liveController->assignMaterialAtPoint(copiedMaterial, click.image.x, click.image.y, click.editor.x,
-                                              click.editor.y);
+        assignMaterialAtPoint(copiedMaterial, click.image.x, click.image.y, click.editor.x, click.editor.y);
     EventAdd();
 }
 
@@ -264,7 +267,7 @@ Bool RenderView::dragCamera(const Click& click) {
     const Int32 channel = click.message.GetInt32(inputEntry::BFM_INPUT_CHANNEL);
     BLPoint last = click.view;
     followDrag(click.message, [&](const BLPoint& at) {
-        const Float width = liveController->width * getZoom() / GetPixelRatio();
+        const Float width = imageSize->getWidth() * getZoom() / GetPixelRatio();
         const Float x = (at.x - last.x) / width, y = (at.y - last.y) / width;
         last = at;
         if (x == 0 && y == 0) return;
@@ -278,12 +281,11 @@ Bool RenderView::dragCamera(const Click& click) {
 // Selects it; a drag moves it parallel to the image.
 Bool RenderView::dragObject(const Click& click) {
     Vector position;
-    BaseObject* object =
-        liveController->pickObject(true, position, click.image.x, click.image.y, click.editor.x, click.editor.y);
+    BaseObject* object = pickObject(true, position, click.image.x, click.image.y, click.editor.x, click.editor.y);
     const ViewedCamera camera(&click.hit);
-    if (!object || !camera || !isRendering() || liveController->materialPreviewMode) return object != nullptr;
+    if (!object || !camera || !isRendering() || materialPreview->isOn) return object != nullptr;
     const Matrix start = object->GetMg(), &view = camera.getMatrix();
-    const Float unit = camera.getWidthAtCentre() / (liveController->width * getZoom() / GetPixelRatio());
+    const Float unit = camera.getWidthAtCentre() / (imageSize->getWidth() * getZoom() / GetPixelRatio());
     std::optional<UndoStep> step;
     followDrag(click.message, [&](const BLPoint& at) {
         const Float x = at.x - click.view.x, y = at.y - click.view.y;

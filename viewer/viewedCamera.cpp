@@ -2,10 +2,12 @@
 
 #include "core/engine/apiUpdate.h"
 #include "core/engine/enginePin.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/camera.h"
+#include "core/updates.h"
 #include "settings/settings.h"
+#include "viewer/previewMode.h"
 
 #include <algorithm>
 #include <cmath>
@@ -32,16 +34,15 @@ Float lastDepth = 0; // of a centre
 } // namespace
 
 ViewedCamera::ViewedCamera(const Lumora::ApiRenderEngine::PickIntersection* hit) {
-    lumoraLive& live = *liveController;
-    const Lumora::ApiNode* preview = live.materialPreviewMode ? live.getPreviewRenderTarget() : nullptr;
+    const Lumora::ApiNode* preview = materialPreview->isOn ? getPreviewRenderTarget() : nullptr;
     previewed = preview != nullptr;
-    const Lumora::ApiNode* target = previewed ? preview : live.renderTarget;
+    const Lumora::ApiNode* target = previewed ? preview : liveController->renderTarget;
     node = target ? target->connectedNode(Pin::camera, true) : nullptr;
     if (!node) return;
     if (previewed) {
         readPreviewCamera();
     } else {
-        camera = getRenderCamera(live.getRenderedDocument());
+        camera = getRenderCamera(liveController->getRenderedDocument());
         if (!camera) return;
         unit = sceneScale;
         matrix = camera->GetMg();
@@ -86,7 +87,7 @@ void ViewedCamera::write(const char* reason) {
         Matrix sized = matrix;
         sized.Scale(size);
         camera->SetMg(sized);
-        liveController->updateCamera(liveSettings.get(), false);
+        updateCamera(liveSettings.get(), false);
     }
     requestApiUpdate(reason);
 }

@@ -3,16 +3,22 @@
 #include "core/engine/apiUpdate.h"
 #include "core/engine/engineOwner.h"
 #include "core/files/texturePath.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/pluginPrefs.h"
 #include "materials/materialMaintenance.h"
 #include "plugins/materials/materialFactory.h"
 #include "plugins/objects/objectFactory.h"
+#include "settings/colorManagement.h"
 #include "settings/settings.h"
 #include "viewer/imageSaving.h"
+#include "viewer/imageSize.h"
 #include "viewer/images/imageManager.h"
+#include "viewer/images/imageTransfer.h"
+#include "viewer/picking.h"
+#include "viewer/region.h"
 #include "viewer/renderDialog.h"
 #include "viewer/viewerCommand.h"
 #include "viewer/viewerDialogs.h"
@@ -70,7 +76,7 @@ Bool post(Int32 message, UInt64 first = 0, UInt64 second = 0) {
 // ---- Render control
 
 Bool sendScene(const Call& call) {
-    if (!call.live.engineStarted) call.live.initLumoraLive();
+    if (!engineStarted) call.live.initLumoraLive();
     return post(privateMessage::startRender, !renderDlg && pluginPrefs->viewportRenderRefresh > 0);
 }
 Bool restartRender(const Call& call) {
@@ -78,7 +84,7 @@ Bool restartRender(const Call& call) {
     return post(privateMessage::restartRender);
 }
 Bool pauseRender(const Call& call) {
-    if (!call.live.engineStarted) return true;
+    if (!engineStarted) return true;
     call.live.PauseRender(!ApiRenderEngine::isRenderingPaused());
     updateToolbars();
     return true;
@@ -102,8 +108,8 @@ Bool lockResolution(const Call&) {
 }
 Bool scaleResolution(const Call& call) {
     constexpr Float kSmallest = 0.1, kLargest = 4;
-    call.live.resolutionScale = std::clamp(call.getFloat(), kSmallest, kLargest);
-    return !liveSettings->lockRes || post(privateMessage::viewerSized, 320, 240);
+    imageSize->setScale(std::clamp(call.getFloat(), kSmallest, kLargest));
+    return true;
 }
 Bool scaleView(const Call& call) {
     if (renderDlg)
@@ -128,7 +134,7 @@ Bool chooseDisplay(const Call& call) {
         liveSettings->colorSpace = kDisplays[index].space;
     }
     liveSettings->writeToDoc(allParts);
-    if (liveSettings->colorSpace == ocio && !call.live.ocioOutputSpace)
+    if (liveSettings->colorSpace == ocio && !liveColors->getOutputSpace())
         logStatus("OCIO shows once a view is selected in 'Settings/Camera imager/OCIO'.");
     updateToolbars();
     return post(privateMessage::newImage);
@@ -146,9 +152,9 @@ Bool switchClay(const Call& call) {
 Bool switchRegion(const Call& call) {
     const Bool isFilm = call.id == viewerCommand::filmRegion;
     if (renderDlg) {
-        Bool& on = isFilm ? call.live.filmRegionOn : call.live.renderRegionOn;
+        Bool& on = isFilm ? regions->filmOn : regions->renderOn;
         on = !on;
-        if (call.live.processRegions(renderDlg->GetPixelRatio()) && isFilm) {
+        if (processRegions(renderDlg->GetPixelRatio()) && isFilm) {
             requestApiUpdate("FILM_REGION");
             ApiRenderEngine::restartRendering();
         }
@@ -209,10 +215,10 @@ Bool switchCompare(const Call&) {
 
 // ---- Files and objects
 
-Bool copyImage(const Call& call) {
+Bool copyImage(const Call&) {
     if (!renderDlg || !hasImage()) return false;
     const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
-    return call.live.copyRenderToBitmap(image.get()) && CopyToClipboard(image.get());
+    return copyRenderToBitmap(image.get()) && CopyToClipboard(image.get());
 }
 Bool openSaveDialog(const Call& call) {
     constexpr Int32 kWidth = 400, kHeight = 120;
@@ -294,10 +300,11 @@ Bool holdUpdates(const Call& call) {
     call.live.holdUpdates = !call.live.holdUpdates;
     return refreshAll(call);
 }
-Bool switchViewportRendering(const Call& call) {
+Bool switchViewportRendering(const Call&) {
     pluginPrefs->viewportRenderRefresh = pluginPrefs->viewportRenderRefresh == 0 ? 1.0 : 0.0;
     refreshMenus(true);
-    call.live.followSize(); // the host's view had a size of its own
+    imageSize->letViewerDecide(); // the host's view had a size of its own
+    imageSize->followSize();
     post(privateMessage::redrawViewportImage);
     return post(privateMessage::newImage);
 }
@@ -320,10 +327,10 @@ Bool setUpNetRendering(const Call&) {
     return refreshMenus(true);
 }
 
-Bool switchFullScreen(const Call& call) {
-    call.live.fullScreen = !call.live.fullScreen;
+Bool switchFullScreen(const Call&) {
+    viewerState.fullScreen = !viewerState.fullScreen;
     refreshMenus();
-    if (call.live.fullScreen) call.live.openToolbarDialog(); // has the menus then, and leads back
+    if (viewerState.fullScreen) openToolbarDialog(); // has the menus then, and leads back
     MessageDialog("Live Viewer will be closed.\nYou should re-open the Live Viewer.");
     if (!renderDlg) return true;
     renderDlg->Close();
@@ -379,8 +386,8 @@ constexpr Entry kEntries[] = {
     {viewerCommand::lockResolution, always, ::lockResolution},
     {clayModes, whenFree, switchClay},
     {renderRegion, always, switchRegion, filmRegion},
-    {pickFocus, whenFree, setPickMode<State::pickFocus>},
-    {pickMaterial, whenFree, setPickMode<State::pickMaterial>},
+    {viewerCommand::pickFocus, whenFree, setPickMode<State::pickFocus>},
+    {viewerCommand::pickMaterial, whenFree, setPickMode<State::pickMaterial>},
     {display, whenFree, chooseDisplay},
     {kernel, always,
      [](const Call& call) { return post(privateMessage::renderMode, UInt64(std::max(0, call.getInt()))); }},
@@ -397,14 +404,14 @@ constexpr Entry kEntries[] = {
     {savePassesExr, whenFree, [](const Call&) { return saveAllPassesAsExr(); }},
     {savePassesPsd, whenFree, [](const Call&) { return saveAllPassesAsPsd(); }},
     {viewerCommand::importPackage, always, ::importPackage},
-    {importStandalone, whenFree, [](const Call& call) { return call.live.loadStandaloneScene(), true; }},
-    {saveStandalone, whenFree, [](const Call& call) { return call.live.exportStandaloneScene("lms"), true; }},
-    {savePackage, whenFree, [](const Call& call) { return call.live.exportStandaloneScene("ivex"), true; }},
-    {saveAnimatedPackage, whenFree, [](const Call& call) { return call.live.openAnimatedIvexExport({}); }},
-    {saveSequence, whenFree, [](const Call& call) { return call.live.openImageSaverDialog(); }},
-    {editInStandalone, whenFree, [](const Call& call) { return call.live.editInStandalone({}), true; }},
-    {sendToCloud, whenFree, [](const Call& call) { return call.live.openIvexExportDialog(); }},
-    {renderInCloud, whenFree, [](const Call& call) { return call.live.newCloudRenderTask(), true; }},
+    {importStandalone, whenFree, [](const Call&) { return loadStandaloneScene(), true; }},
+    {saveStandalone, whenFree, [](const Call&) { return exportStandaloneScene("lms"), true; }},
+    {savePackage, whenFree, [](const Call&) { return exportStandaloneScene("ivex"), true; }},
+    {saveAnimatedPackage, whenFree, [](const Call&) { return openAnimatedIvexExport({}); }},
+    {saveSequence, whenFree, [](const Call&) { return openImageSaverDialog(); }},
+    {viewerCommand::editInStandalone, whenFree, [](const Call&) { return ::editInStandalone({}), true; }},
+    {sendToCloud, whenFree, [](const Call&) { return openIvexExportDialog(); }},
+    {renderInCloud, whenFree, [](const Call&) { return newCloudRenderTask(), true; }},
 
     {firstObject, always, createObject, lastObject},
     {portalMaterial, always, [](const Call&) { return createMaterialByType("portal") != nullptr; }},
@@ -445,7 +452,7 @@ constexpr Entry kEntries[] = {
     {agreement, always, [](const Call&) { return showAgreement(), true; }},
     {versionCheck, always, [](const Call&) { return openWindow(versionWindow) != nullptr; }},
     {engineLog, always, [](const Call&) { return Lumora::ApiLogManager::openLumoraLogWindow(), true; }},
-    {nodeGraph, whenFree, [](const Call& call) { return call.live.showInNodeGraphWindow(), true; }},
+    {nodeGraph, whenFree, [](const Call&) { return showInNodeGraphWindow(), true; }},
 };
 
 } // namespace

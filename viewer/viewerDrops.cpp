@@ -3,7 +3,7 @@
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
 #include "core/files/imageSequence.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/undo.h"
@@ -65,7 +65,7 @@ void RenderView::createHdrEnvironment(const Filename& file) {
 void RenderView::dropImage(const Filename& file, const BLPoint& point, const BLPoint& editorPoint) {
     enum Choice : Int32 { createEnvironment = 900007, createMaterial = 900010, assignDiffuse, assignOpacity };
     constexpr Int32 kFirstHit = 2;
-    BaseMaterial* material = liveController->pickMaterial(kFirstHit, point.x, point.y);
+    BaseMaterial* material = pickMaterial(kFirstHit, point.x, point.y);
     BaseContainer menu;
     if (material) {
         menu.SetString(assignDiffuse, "Assign To Diffuse");
@@ -81,7 +81,7 @@ void RenderView::dropImage(const Filename& file, const BLPoint& point, const BLP
         material = createMaterialByType("diffuse", liveController->getRenderedDocument());
         if (!material) return;
         addImageTextureToLink(material, nodes::universalMaterial::albedoLink, file.GetString());
-        liveController->assignMaterialAtPoint(material, point.x, point.y, editorPoint.x, editorPoint.y);
+        assignMaterialAtPoint(material, point.x, point.y, editorPoint.x, editorPoint.y);
         material->GetDocument()->SetActiveMaterial(material);
         return EventAdd();
     }

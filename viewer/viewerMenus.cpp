@@ -2,7 +2,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/commandIds.h"
 #include "core/dialogs.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/pluginPrefs.h"
 #include "gui/menuBar.h"
 #include "settings/settings.h"
@@ -36,7 +36,7 @@ constexpr MenuLine kMenus[] = {
             {2, saveStandalone, "Standalone scene (lms)"},
             {2, savePackage, "Package (ivex)"},
             {2, saveAnimatedPackage, "Animated package (ivex)"},
-        {1, editInStandalone, "Edit in standalone"},
+        {1, viewerCommand::editInStandalone, "Edit in standalone"},
     {0, title, "Cloud"},
         {1, sendToCloud, "Send scene"},
         {1, renderInCloud, "Render"},
@@ -188,7 +188,7 @@ void showChecks(ViewerWindow& window) {
         {netRendering, prefs.netRenderEnabled},
         {materialPreviews, prefs.materialPreviews},
         {glPreviews, prefs.glPreviewMode != 0},
-        {fullScreen, liveController->fullScreen},
+        {fullScreen, viewerState.fullScreen},
         {viewportRendering, prefs.viewportRenderRefresh != 0},
         {darkIcons, prefs.iconStyle == 1},
         {brightIcons, prefs.iconStyle == 2},

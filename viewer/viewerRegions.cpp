@@ -1,7 +1,8 @@
 // The regions that the user draws on the viewer's image.
 #include "core/engine/apiUpdate.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/numberText.h"
+#include "viewer/imageSize.h"
 #include "viewer/region.h"
 #include "viewer/renderView.h"
 
@@ -9,7 +10,7 @@
 #include <cstdlib>
 
 static Bool isShown(const RegionRecord& region) {
-    return region.filmRegion ? liveController->filmRegionOn : liveController->renderRegionOn;
+    return region.filmRegion ? regions->filmOn : regions->renderOn;
 }
 
 // ---- Drawing
@@ -17,9 +18,9 @@ static Bool isShown(const RegionRecord& region) {
 void RenderView::drawRegions(const Placement& place) {
     if (displayBitmap->GetBw() == 0) return;
     const Float ratio = GetPixelRatio(), zoom = getZoom();
-    const Int32 x0 = Int32(place.originX - Int32(liveController->width / ratio) * (zoom - 1) * 0.5),
-                y0 = Int32(place.originY - Int32(liveController->height / ratio) * (zoom - 1) * 0.5);
-    for (const RegionRecord& region : liveController->regionList) {
+    const Int32 x0 = Int32(place.originX - Int32(imageSize->getWidth() / ratio) * (zoom - 1) * 0.5),
+                y0 = Int32(place.originY - Int32(imageSize->getHeight() / ratio) * (zoom - 1) * 0.5);
+    for (const RegionRecord& region : regions->list) {
         if (!isShown(region)) continue;
         String label = region.filmRegion ? "Film region " : "Render region ";
         if (liveController->renderState == stateRendering && !region.drawing) {
@@ -57,7 +58,7 @@ static void updateRegion(RegionRecord& region, const MouseState& mouse) {
     const Float x = mouse.position.x / region.pixelRatio, y = mouse.position.y / region.pixelRatio;
     if (mouse.left.pressed) {
         region.startX = x, region.startY = y;
-        region.imageWidth = liveController->width, region.imageHeight = liveController->height;
+        region.imageWidth = imageSize->getWidth(), region.imageHeight = imageSize->getHeight();
     } else if (mouse.left.dragging && x != region.startX && y != region.startY) {
         region.x = Int32(region.startX), region.y = Int32(region.startY);
         region.width = Int32(x - region.startX), region.height = Int32(y - region.startY);
@@ -69,24 +70,24 @@ static void updateRegion(RegionRecord& region, const MouseState& mouse) {
 
 // The film region only while no render region is shown.
 void RenderView::updateRegions(const MouseState& mouse) {
-    for (RegionRecord& region : liveController->regionList) {
+    for (RegionRecord& region : regions->list) {
         region.pixelRatio = GetPixelRatio();
-        if (isShown(region) && region.filmRegion != liveController->renderRegionOn) updateRegion(region, mouse);
+        if (isShown(region) && region.filmRegion != regions->renderOn) updateRegion(region, mouse);
     }
 }
 
 Bool RenderView::dragRegions(const BaseContainer& press) {
     constexpr std::size_t kRegions = 2;
-    lumoraLive& live = *liveController;
-    if (!live.renderRegionOn && !live.filmRegionOn) return false;
-    if (live.regionList.size() != kRegions) {
-        live.regionList.assign(kRegions, {});
-        live.regionList.back().filmRegion = true;
+    if (!regions->renderOn && !regions->filmOn) return false;
+    if (regions->list.size() != kRegions) {
+        regions->list.assign(kRegions, {});
+        regions->list.back().filmRegion = true;
     }
     MouseState mouse;
     const auto follow = [&](const BaseContainer& event, const BLPoint& at) {
         const BLPoint point = viewToImage(at.x, at.y); // the region ends with the image
-        mouse.update(event, std::clamp(point.x, 0.0, Float(live.width)), std::clamp(point.y, 0.0, Float(live.height)));
+        mouse.update(event, std::clamp(point.x, 0.0, Float(imageSize->getWidth())),
+                     std::clamp(point.y, 0.0, Float(imageSize->getHeight())));
         updateRegions(mouse);
     };
     follow(press, toLocal(press));
@@ -95,7 +96,7 @@ Bool RenderView::dragRegions(const BaseContainer& press) {
     mouse.left = {.released = true};
     updateRegions(mouse);
     Redraw();
-    if (live.processRegions(GetPixelRatio())) {
+    if (processRegions(GetPixelRatio())) {
         requestApiUpdate({});
         Lumora::ApiRenderEngine::restartRendering();
     }

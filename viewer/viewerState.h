@@ -7,6 +7,7 @@ struct ViewerState {
     enum PickMode : Int32 { pickNothing, pickFocus, pickMaterial };
     Int32 pickMode = pickNothing;
     Bool updateCheckCamera = true, updateCheckMaterials = true, updateCheckLights = true;
+    Bool fullScreen = false;
     Bool abCompareOn = false;
     Int32 selectedBufferIndex = -1; // of the stored image that is compared with the present one
     Bool toolbarDlgMenuOn = true, toolbarDlgIconsOn = true;

@@ -1,14 +1,20 @@
 // The toolbar of both viewer windows: made from tables, and kept in step with the live render.
 #include "core/dialogs.h"
 #include "core/engine/engineOwner.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/messages.h"
 #include "core/numberText.h"
 #include "core/ocioLabel.h"
 #include "core/pluginPrefs.h"
 #include "gui/dialogGadget.h"
+#include "settings/colorManagement.h"
 #include "settings/settings.h"
+#include "viewer/imageSize.h"
 #include "viewer/images/imageManager.h"
+#include "viewer/images/imageTransfer.h"
+#include "viewer/picking.h"
+#include "viewer/region.h"
 #include "viewer/renderDialog.h"
 #include "viewer/toolbarButtons.h"
 #include "viewer/viewerCommand.h"
@@ -55,7 +61,7 @@ void addButton(ViewerWindow& window, const ToolButtonDef& button, Int32 size) {
 void fillDisplays(ViewerWindow& window) {
     window.displayArea.entries.clear();
     for (Int32 i = 0; i < kOcioDisplay; ++i) window.displayArea.entries[i] = kDisplays[i];
-    if (!liveController->ocioLoaded) return;
+    if (!liveColors->isLoaded()) return;
     // The view alone, without its display.
     const String view = liveSettings->ocioViewName;
     const Int32 between = view.FindFirst(": ");
@@ -66,7 +72,7 @@ void selectDisplay(ViewerWindow& window) {
     Int32 entry = 0;
     if (liveSettings->bufferType == 1) {
         const Int32 space = liveSettings->colorSpace;
-        if (space == Lumora::namedColorSpace::ocio) entry = liveController->ocioLoaded ? kOcioDisplay : kSrgb;
+        if (space == Lumora::namedColorSpace::ocio) entry = liveColors->isLoaded() ? kOcioDisplay : kSrgb;
         if (space >= kSrgb && space <= kAcesCg) entry = space;
     }
     window.displayArea.selected = entry;
@@ -98,7 +104,7 @@ void fillBuffers(ViewerWindow& window) {
 }
 void updateScales(ViewerWindow& window) {
     constexpr Float kStep = 0.1, kLeast = 0.1, kMost = 4;
-    window.SetFloat(viewerCommand::resolutionScale, liveController->resolutionScale, kLeast, kMost, kStep);
+    window.SetFloat(viewerCommand::resolutionScale, imageSize->getScale(), kLeast, kMost, kStep);
     window.SetFloat(viewerCommand::viewScale, liveSettings->viewZoom, RenderView::kSmallestZoom,
                     RenderView::kLargestZoom, kStep);
 }
@@ -257,8 +263,7 @@ void setKernelButtonState(ViewerWindow* window, Int32 kernelType, Int32 infoChan
     constexpr std::pair<Int32, Int32> kChannels[] = {{1, 9}, {3, 6}, {4, 7}, {5, 8}, {7, 10}, {14, 11}};
     if (!window) return;
     Int32 entry = kNoKernel;
-    if (kernelType > kInfo && kernelType <= kLastKernel)
-        entry = liveController->showAlphaChannel ? kAlpha : kernelType - 1;
+    if (kernelType > kInfo && kernelType <= kLastKernel) entry = shownPass->asAlpha ? kAlpha : kernelType - 1;
     if (kernelType == kInfo)
         for (const auto& [channel, shown] : kChannels)
             if (channel == infoChannel) entry = shown;
@@ -267,8 +272,7 @@ void setKernelButtonState(ViewerWindow* window, Int32 kernelType, Int32 infoChan
 
 void updateViewerToolbar(ViewerWindow* window) {
     if (!window || !window->IsOpen() || !liveController || !liveSettings) return;
-    const lumoraLive& live = *liveController;
-    const Bool follows = !live.holdUpdates;
+    const Bool follows = !liveController->holdUpdates;
     updateScales(*window);
     fillBuffers(*window);
     const std::pair<Int32, Bool> toggles[] = {
@@ -286,11 +290,11 @@ void updateViewerToolbar(ViewerWindow* window) {
     setKernelButtonState(window, liveSettings->kernelType, liveSettings->Ic.infoChannelType);
     if (getEngineOwner() != EngineOwner::liveRender) // else it may be sending
         setBitmapButtonToggle(window, viewerCommand::sendScene, false);
-    if (live.engineStarted) {
+    if (engineStarted) {
         setBitmapButtonToggle(window, viewerCommand::pause,
-                              live.renderTarget && Lumora::ApiRenderEngine::isRenderingPaused());
-        setBitmapButtonToggle(window, viewerCommand::renderRegion, live.renderRegionOn);
-        setBitmapButtonToggle(window, viewerCommand::filmRegion, live.filmRegionOn);
+                              liveController->renderTarget && Lumora::ApiRenderEngine::isRenderingPaused());
+        setBitmapButtonToggle(window, viewerCommand::renderRegion, regions->renderOn);
+        setBitmapButtonToggle(window, viewerCommand::filmRegion, regions->filmOn);
     }
     fillDisplays(*window);
     selectDisplay(*window);

@@ -1,8 +1,12 @@
 #include "core/engine/apiUpdate.h"
 
 #include "core/elapsedTimer.h"
+#include "core/engineLock.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
+
+ElapsedTimer updateTimer;
 
 static Bool imageLagsBehind() {
     return Lumora::ApiRenderEngine::getRenderImageChangeLevel() < Lumora::ApiRenderEngine::getCurrentChangeLevel();
@@ -12,25 +16,25 @@ static ReentrantSpinLock updateLock;
 
 Bool ApiUpdate(const String& caller) {
     if (!liveController) return false;
-    lumoraLive& live = *liveController;
     ElapsedTimer timer;
     timer.restart();
     const SpinLockGuard guard(updateLock);
     writeLog(LOG_RENDER, true, "ApiUpdate Caller:" + caller);
 
-    if (live.apiUpdateRunning && imageLagsBehind()) {
+    if (apiUpdateRunning && imageLagsBehind()) {
         writeLog(LOG_RENDER, false, " [FALSE]\n");
         return false;
     }
     if (Lumora::ApiRenderEngine::updatesAreAsync()) Lumora::ApiRenderEngine::setAsyncUpdateCallback(nullptr, nullptr);
-    live.updateTimer.restart();
-    live.apiUpdateRunning = true;
+    updateTimer.restart();
+    apiUpdateRunning = true;
+    needApiUpdate = false; // what changes from here on is due again
     Lumora::ApiChangeManager::update();
-    live.apiUpdateRunning = false;
-    live.updateTimer.stop();
+    apiUpdateRunning = false;
+    updateTimer.stop();
 
     writeLog(LOG_RENDER, false, " tm:" + elapsedMsText(timer, true) + " [OK]\n");
-    live.setExportStatus(exportUpdated, 0, false);
+    liveController->setExportStatus(exportUpdated, 0, false);
     return true;
 }
 
@@ -40,5 +44,5 @@ void requestApiUpdate(const String& caller) {
 }
 
 Bool canApiUpdate() {
-    return !imageLagsBehind() || !(liveController && liveController->apiUpdateRunning);
+    return !imageLagsBehind() || !apiUpdateRunning;
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "c4d.h"
+#include "core/elapsedTimer.h"
 
 // Commits all pending changes, one thread after the other. False: refused, because an update is running while the
 // engine's image lags behind. `caller` only appears in the log.
@@ -11,3 +12,5 @@ Bool ApiUpdate(const String& caller);
 void requestApiUpdate(const String& caller);
 
 Bool canApiUpdate();
+
+extern ElapsedTimer updateTimer; // of the last update

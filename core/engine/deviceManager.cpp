@@ -1,14 +1,16 @@
 #include "core/engine/deviceManager.h"
 
 #include "core/engine/engineOwner.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
 
 #include <algorithm>
 
 using Lumora::ApiRenderEngine;
+
+Kept<DeviceManager> deviceManager;
 
 namespace {
 
@@ -195,4 +197,13 @@ String& getDeviceInfoText(String& text, Int32 device) {
     text += "  p2pBytesUsed:" + numberText(memory.peerToPeer);
     text += "  runtimeDataSize:" + formatBytes(ApiRenderEngine::getResourceStatistics(device, 0).runtimeData);
     return text;
+}
+
+Int32 logDevices() {
+    const Int32 count = ApiRenderEngine::getDeviceCount();
+    for (Int32 device = 0; device < count; ++device) {
+        String info;
+        writeLog(LOG_RENDER, true, "Device:" + numberText(device) + " " + getDeviceInfoText(info, device) + "\n");
+    }
+    return count;
 }

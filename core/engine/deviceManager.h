@@ -2,6 +2,7 @@
 #pragma once
 
 #include "c4d.h"
+#include "core/kept.h"
 
 #include <array>
 #include <mutex>
@@ -39,3 +40,7 @@ private:
 };
 
 String& getDeviceInfoText(String& text, Int32 device); // appended to the text
+
+Int32 logDevices(); // how many there are
+
+extern Kept<DeviceManager> deviceManager;

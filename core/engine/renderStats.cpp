@@ -1,6 +1,6 @@
 #include "core/engine/renderStats.h"
 
-#include "core/lumoraLive.h"
+#include "core/engineLock.h"
 #include "core/numberText.h"
 
 #include <algorithm>
@@ -79,7 +79,7 @@ static String detailPieces(const RenderStats& stats, const String& samples) {
            " clevel:" + number(Int64(Engine::getCurrentChangeLevel()));
 }
 
-RenderStatusText getRenderStatusText(Int32 passId, Int32 details) {
+RenderStatusText getRenderStatusText(Int32 passId, Int32 details, Lumora::Int2 size) {
     RenderStatusText text;
     getRenderStats(text.stats, passId);
     const RenderStats& stats = text.stats;
@@ -102,8 +102,7 @@ RenderStatusText getRenderStatusText(Int32 passId, Int32 details) {
     if (details & statusDetails) text.line += detailPieces(stats, text.samples);
     if (details & statusTextures) {
         text.textures = textureStatsText();
-        const Lumora::Int2 size = liveController ? liveController->getImageSize() : Lumora::Int2{};
-        if (liveController) text.line += " size:" + number(size.x) + "*" + number(size.y);
+        if (size.x > 0) text.line += " size:" + number(size.x) + "*" + number(size.y);
         text.line += " Textures:" + text.textures;
     }
     return text;
@@ -116,7 +115,7 @@ static Bool progress(Int32 count, const RenderStats& stats, Float32& fraction) {
 
 Bool getPassProgress(Int32 passId, Float32& fraction) {
     RenderStats stats;
-    if (liveController) getPassStats(liveController->engineLock, passId, stats);
+    getPassStats(engineLock, passId, stats);
     return progress(stats.altSamples ? stats.altSamples : stats.samples, stats, fraction);
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/engineLock.h"
+#include "lumora.h"
 
 struct RenderStats {
     Int64 rgb32Textures = 0, rgb64Textures = 0, grey8Textures = 0, grey16Textures = 0;
@@ -23,7 +24,8 @@ struct RenderStatusText {
     RenderStats stats;
 };
 enum RenderStatusDetail : Int32 { statusDetails = 1, statusTextures = 2 };
-RenderStatusText getRenderStatusText(Int32 passId, Int32 details);
+// `size`: of the picture, which then stands beside the textures.
+RenderStatusText getRenderStatusText(Int32 passId, Int32 details, Lumora::Int2 size = {});
 String textureStatsText();
 
 // True when the pass has all its samples.

@@ -2,9 +2,9 @@
 
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
+#include "core/engine/graphCache.h"
 #include "core/kept.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
@@ -186,6 +186,25 @@ std::vector<Filename> listFolder(const String& folder, Bool folders) {
     return listFolderMatching(folder, {}, folders);
 }
 
+static void addFilesBelow(const String& folder, const String& prefix, std::vector<String>& list) {
+    constexpr std::size_t kMost = 1000; // somebody chose a whole disk
+    for (const Filename& file : listFolder(folder, false))
+        if (list.size() <= kMost) list.push_back(prefix + file.GetString());
+    for (const Filename& below : listFolder(folder, true))
+        if (list.size() <= kMost)
+            addFilesBelow(folder + "/" + below.GetString(), prefix + below.GetString() + "/", list);
+}
+
+std::vector<String> listFilesBelow(const String& folder) {
+    std::vector<String> list;
+    addFilesBelow(folder, {}, list);
+    return list;
+}
+
+Filename getResourceFolder() {
+    return GeGetPluginPath() + "res";
+}
+
 void showFolder(const Filename& folder) {
     if (GeFExist(folder, true) && !folder.CheckSuffix("app")) GeExecuteFile(folder);
 }
@@ -234,5 +253,5 @@ void askToDeleteTextureCache() {
         return;
     }
     if (!deleteTextureCache()) MessageDialog("The folder " + folder.GetString() + " could not be deleted.");
-    liveController->clearGraphCache();
+    clearGraphCache();
 }

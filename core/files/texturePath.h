@@ -31,6 +31,9 @@ std::vector<String> splitPathFolders(const Filename& name);
 
 // Bare names of the folders or of the files in a folder.
 std::vector<Filename> listFolder(const String& folder, Bool folders);
+// Every file in and below it, as a path relative to it.
+std::vector<String> listFilesBelow(const String& folder);
+Filename getResourceFolder();            // of the module
 void showFolder(const Filename& folder); // for the user; what is a file or a program in its place stays closed
 std::vector<Filename> listFolderMatching(const String& folder, const String& part, Bool folders);
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-cAnimManager* animManagerRef = nullptr;
+std::unique_ptr<cAnimManager> animManagerRef;
 
 constexpr Int32 kMovingTimer = 5, kRestingTimer = 50; // ms
 

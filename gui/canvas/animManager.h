@@ -36,4 +36,4 @@ private:
     std::vector<AnimEntry> entries;
 };
 
-extern cAnimManager* animManagerRef; // the controller's
+extern std::unique_ptr<cAnimManager> animManagerRef;

@@ -1,12 +1,11 @@
 #include "gui/canvas/checkBox.h"
 
-#include "catalogues/icons.h"
-#include "core/lumoraLive.h"
 #include "gui/bitmapTools.h"
+#include "gui/sharedIcons.h"
 
 BaseBitmap* GuiCheckBox::getIcon() const {
     if (!states.empty()) return state < Int32(states.size()) ? states[std::size_t(state)].icon : nullptr;
-    return state && liveController && liveController->icons ? liveController->icons->checkMark.get() : nullptr;
+    return state ? sharedIcons->checkMark.get() : nullptr;
 }
 
 Bool GuiCheckBox::mouseInput(const MouseState& mouse, Float mouseX, Float mouseY) {

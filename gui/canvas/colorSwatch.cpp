@@ -1,8 +1,8 @@
 #include "gui/canvas/colorSwatch.h"
 
 #include "core/dialogs.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
+#include "core/nodes/linkTo.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
 #include "core/objects/document.h"
@@ -42,8 +42,10 @@ Bool GuiColorSwatch::mouseInput(const MouseState& state, Float mouseX, Float mou
 
 // ---- Chooser
 
+std::shared_ptr<ColorInputDialog> colorChooserDialog;
+
 void ColorInputDialog::show(BaseList2D* node, Int32 parameterId, const Vector& color) {
-    auto& chooser = liveController->colorChooserDialog;
+    std::shared_ptr<ColorInputDialog>& chooser = colorChooserDialog;
     if (!chooser) chooser = std::make_shared<ColorInputDialog>();
     chooser->endEdit();
     chooser->target.SetLink(node);

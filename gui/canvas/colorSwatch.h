@@ -37,3 +37,4 @@ private:
     Vector value;                   // of the parameter
     LinkTo<BaseDocument> undoOwner; // has a step open for the changes
 };
+extern std::shared_ptr<ColorInputDialog> colorChooserDialog; // null: not opened yet

@@ -1,7 +1,6 @@
 #include "gui/canvas/pushButton.h"
 
-#include "catalogues/icons.h"
-#include "core/lumoraLive.h"
+#include "gui/sharedIcons.h"
 
 #include <algorithm>
 #include <cmath>
@@ -75,8 +74,8 @@ void cButton::draw(GeUserArea& area, Float zoom, Float offsetX, Float offsetY) {
 
     area.DrawBitmap(map->GetBitmap(), Int32(left), Int32(top), Int32(w * zoom), Int32(h * zoom), 0, 0, width, height,
                     blit::blitAlpha);
-    if (style != dropArrow || !liveController || !liveController->icons) return;
-    const SharedIcons& icons = *liveController->icons;
+    if (style != dropArrow) return;
+    const SharedIcons& icons = *sharedIcons;
     if (BaseBitmap* arrow = (active ? icons.openButtonIcon1 : icons.openButtonIcon2).get())
         area.DrawBitmap(arrow, Int32(w * zoom + left - kArrowPlace), Int32(0.5 * h * zoom + top - kArrow / 2), kArrow,
                         kArrow, 0, 0, arrow->GetBw(), arrow->GetBh(), blit::blitAlpha);

@@ -2,13 +2,13 @@
 
 #include "core/dialogs.h"
 #include "core/files/textFile.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
 #include "core/updates.h"
 #include "materials/osl/glsl.h"
 #include "materials/osl/osl.h"
+#include "materials/osl/scriptFolder.h"
 
 #include <algorithm>
 #include <utility>
@@ -233,8 +233,8 @@ void OslCodeDialog::goToError() {
 void OslCodeDialog::fillScripts() {
     RemoveChildren(scriptList);
     Int32 shown = -1; // the list names no script that the text did not come from
-    for (std::size_t i = 0; i < liveController->oslScripts.size(); ++i) {
-        const String name = Filename(liveController->oslScripts[i]).GetFileString();
+    for (std::size_t i = 0; i < oslScripts->files.size(); ++i) {
+        const String name = Filename(oslScripts->files[i]).GetFileString();
         AddChild(scriptList, Int32(i), name);
         if (name == script.GetFileString()) shown = Int32(i);
     }
@@ -244,10 +244,10 @@ void OslCodeDialog::fillScripts() {
 void OslCodeDialog::loadScript() {
     Int32 chosen = -1;
     GetInt32(scriptList, chosen);
-    if (chosen < 0 || chosen >= std::ssize(liveController->oslScripts)) return;
-    const Filename file = liveController->oslScripts[chosen];
+    if (chosen < 0 || chosen >= std::ssize(oslScripts->files)) return;
+    const Filename file = oslScripts->files[chosen];
     String code;
-    if (!readTextFile(Filename(liveController->oslFolder) + file, code)) return;
+    if (!readTextFile(Filename(oslScripts->folder) + file, code)) return;
     script = file;
     SetString(codeText, code);
     const UndoStep step(GetActiveDocument()); // the present code may not be saved
@@ -256,14 +256,14 @@ void OslCodeDialog::loadScript() {
 }
 
 void OslCodeDialog::saveScript() {
-    const Filename folder = liveController->oslFolder;
+    const Filename folder = oslScripts->folder;
     const String name = script.IsEmpty() ? String("new.osl") : script.GetFileString();
     Filename file = folder + name;
     if (FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save", file, "osl", folder, name) &&
         !writeTextFile(file, textOf(*this, codeText)))
         MessageDialog("The script could not be saved to " + file.GetString());
     script = file.GetFileString();
-    liveController->LoadOslScripts();
+    LoadOslScripts();
     fillScripts();
 }
 

@@ -5,8 +5,9 @@
 #include "core/engine/enginePin.h"
 #include "core/files/textFile.h"
 #include "core/files/texturePath.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/particleNode.h"
 #include "materials/toEngine/shaderTranslation.h"
@@ -399,8 +400,8 @@ void learnOslInputs(BaseList2D* node) {
     const String code = values.GetString(oslSlot::code);
     if (values.GetInt32(oslSlot::compileRequest) != oslRequest::compile || !hasScript(values, code) || !liveController)
         return;
-    if (!liveController->engineStarted) liveController->initLumoraLive();
-    if (!liveController->engineStarted) return;
+    if (!engineStarted) liveController->initLumoraLive();
+    if (!engineStarted) return;
     auto* graph = Lumora::ApiNodeGraph::create(Lumora::graphType::standard, Lumora::ApiProjectManager::rootNodeGraph());
     if (!graph) return;
     if (ApiNode* scratch = ApiNode::create(getScriptType(*node), graph, true)) {

@@ -1,8 +1,9 @@
 // Scripts in the description of their node: the inputs as parameters, and the lists of scripts to begin with.
 #include "catalogues/pluginIds.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/nodes/dynamicGui.h"
 #include "materials/osl/osl.h"
+#include "materials/osl/scriptFolder.h"
 
 #include <algorithm>
 
@@ -98,8 +99,8 @@ void addOslParams(Int32 group, Description* description, const DescID* singleId,
 void addScriptCategoryParam(Int32 group, Int32 id, Description* description, const DescID* singleId) {
     BaseContainer choices;
     if (liveController)
-        for (std::size_t i = 0; i < liveController->oslScriptCategories.size(); ++i)
-            choices.SetString(Int32(i), liveController->oslScriptCategories[i]);
+        for (std::size_t i = 0; i < oslScripts->categories.size(); ++i)
+            choices.SetString(Int32(i), oslScripts->categories[i]);
     addList(group, id, description, singleId, "Script category", choices);
 }
 
@@ -107,8 +108,8 @@ void addScriptPresetsParam(Int32 group, Int32 id, String& category, Description*
     if (category.IsEmpty()) category = "/"; // the scripts in no folder
     BaseContainer choices;
     if (liveController)
-        for (std::size_t i = 0; i < liveController->oslScripts.size(); ++i) {
-            const String& script = liveController->oslScripts[i];
+        for (std::size_t i = 0; i < oslScripts->files.size(); ++i) {
+            const String& script = oslScripts->files[i];
             const Int32 slash = script.FindLast("/");
             if (category == (slash < 0 ? String("/") : script.Left(slash)))
                 choices.SetString(Int32(i), script.SubStr(slash + 1));

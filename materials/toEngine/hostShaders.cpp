@@ -4,12 +4,12 @@
 #include "core/engine/enginePin.h"
 #include "core/flags.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "materials/moGraphCache.h"
 #include "materials/osl/osl.h"
+#include "materials/osl/scriptFolder.h"
 #include "materials/toEngine/colorNodes.h"
 #include "materials/toEngine/hostMaterial.h"
 #include "materials/toEngine/shaderBaking.h"
@@ -235,7 +235,7 @@ ApiNode* translateGradient(const ShaderCall& call) {
     ApiNode* node = makeNode(call, NodeType::gradientTexture);
     ApiNode* script = node ? getInnerNode(*node, Pin::input, NodeType::oslTexture) : nullptr;
     if (!script) return node;
-    compile(*script, copyCode(liveController->oslGradientCode));
+    compile(*script, copyCode(oslScripts->gradientCode));
     sendGradientInputs(call, *script);
     sendRamp(*node, getGradient(call.shader, gradient));
     return node;
@@ -270,7 +270,7 @@ ApiNode* translateNoiseByScript(const ShaderCall& call, const Noise& noise) {
     constexpr Float kRepeats[] = {12.8, 10, 10, 10, 10, 0.2}, kOtherRepeat = 10, kUsualScale = 0.01;
     ApiNode* node = makeNode(call, NodeType::oslTexture);
     if (!node) return nullptr;
-    compile(*node, copyCode(liveController->oslNoiseCode));
+    compile(*node, copyCode(oslScripts->noiseCode));
     const auto read = [&](Int32 id, Float missing = 0) { return getPrmFloat(call.shader, id, missing); };
     const auto readColor = [&](Int32 id) {
         return call.manager.toLinear(getPrmVector(call.shader, id, id == color2 ? Vector(1) : Vector()));

@@ -2,11 +2,12 @@
 
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
+#include "core/elapsedTimer.h"
 #include "core/engine/enginePin.h"
+#include "core/engine/graphCache.h"
 #include "core/files/imageSequence.h"
 #include "core/files/texturePath.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/variant.h"
 #include "core/numberText.h"
@@ -53,7 +54,7 @@ namespace {
 
 template <class T>
 void sendColors(ApiNode& node, const BaseBitmap& bitmap) {
-    constexpr T kDivisor = std::is_same_v<T, UInt8> ? 1 : 256;
+    constexpr Int32 kDivisor = std::is_same_v<T, UInt8> ? 1 : 256;
     const Int32 width = bitmap.GetBw(), height = bitmap.GetBh();
     const BaseBitmap* alpha = bitmap.GetInternalChannel();
     std::vector<T> pixels;
@@ -140,7 +141,7 @@ static ApiNode* translateBitmapShader(const ShaderCall& call) {
         uploadShaderBitmap(manager, record, shader, node);
     } else {
         if (setFileName(*node, path)) node->evaluate();
-        liveController->cacheNodeGraph(node, chosen, false);
+        cacheNodeGraph(node, chosen, false);
     }
 
     setPin(*node, Pin::power, pluginPrefs->texturePower);
@@ -195,7 +196,7 @@ static ApiNode* translateImageTexture(const ShaderCall& call) {
     if (!node) return nullptr;
 
     const Int32 format = getPrmInt(shader, compression, 0) - 1;
-    if (Lumora::ApiItem* copy = path.IsEmpty() ? nullptr : liveController->findCachedNodeGraph(path, isMovie);
+    if (Lumora::ApiItem* copy = path.IsEmpty() ? nullptr : findCachedNodeGraph(path, isMovie);
         copy && copy->getInt(Attribute::channelFormat) != format)
         copy->destroy();
 
@@ -215,8 +216,7 @@ static ApiNode* translateImageTexture(const ShaderCall& call) {
     NodeTranslation{manager, record, table, *shader, *node, kind, isDone}.writeRows();
 
     if (evaluate) node->evaluate();
-    if (!path.IsEmpty() && node->getString(Attribute::fileName) != kMissingFile)
-        liveController->cacheNodeGraph(node, path, isMovie);
+    if (!path.IsEmpty() && node->getString(Attribute::fileName) != kMissingFile) cacheNodeGraph(node, path, isMovie);
     if (logMask != 0)
         logMsg(LOG_MAT, "ImageTexture:" + path + "  chnFormat=" + numberText(format) +
                             " eval=" + numberText(Int32(evaluate)) + " TM=" + elapsedMsText(timer, true));

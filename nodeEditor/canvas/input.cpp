@@ -1,10 +1,10 @@
 // Mouse and keys on the canvas. A gesture lasts from a press to the release; all that it changes is one undo step.
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/undo.h"
 #include "gui/canvas/comboBox.h"
 #include "materials/matManager.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
+#include "nodeEditor/nodeEditorDialog.h"
 
 #include <algorithm>
 #include <cmath>
@@ -157,7 +157,7 @@ void NodeGraphArea::beginDragCopy() {
 // The viewer takes it when the pointer gets there.
 void NodeGraphArea::dragMaterial(const GuiBox& box) {
     gestureMode = materialToViewer;
-    liveController->pendingMaterial = box.getMaterial();
+    *pendingMaterial = box.getMaterial();
     GeShowMouse(pointer::pointerDrag);
 }
 
@@ -211,7 +211,7 @@ void NodeGraphArea::endGesture() {
     }
     const Bool isInside =
         pointerPos.x >= 0 && pointerPos.y >= 0 && pointerPos.x < GetWidth() && pointerPos.y < GetHeight();
-    if (gestureMode == materialToViewer && isInside) liveController->pendingMaterial = nullptr; // dropped too early
+    if (gestureMode == materialToViewer && isInside) *pendingMaterial = nullptr; // dropped too early
     finishSplice();
     GuiBox* pressed = findBoxById(pressedBoxId);
     if (pressed && std::exchange(deselectsOnRelease, false)) pressed->selected = false;

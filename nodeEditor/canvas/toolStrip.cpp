@@ -1,9 +1,9 @@
 #include "nodeEditor/canvas/toolStrip.h"
 
 #include "catalogues/nodeCatalog.h"
-#include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
 #include "gui/canvas/animManager.h"
+#include "gui/nodeChoice.h"
 #include "nodeEditor/drawing/colors.h"
 
 #include <algorithm>
@@ -47,7 +47,7 @@ Bool isChosen(const NodeCatalogEntry& entry, const std::vector<cButton>& buttons
 } // namespace
 
 void ToolStrip::build() {
-    const std::vector<NodeCatalogEntry>& catalog = liveController->nodeCatalog;
+    const std::vector<NodeCatalogEntry>& catalog = (*nodeCatalog);
     const Float font = pluginPrefs->buttonFontSize, height = std::floor(1.5 * font), width = std::floor(3 * font);
     context.font.create_from_face(context.face, Float32(font));
     categories.clear();
@@ -114,7 +114,7 @@ void ToolStrip::fit() {
 }
 
 void ToolStrip::layOut() {
-    const std::vector<NodeCatalogEntry>& catalog = liveController->nodeCatalog;
+    const std::vector<NodeCatalogEntry>& catalog = (*nodeCatalog);
     if (nodes.size() != catalog.size()) return build();
     const String wanted = searchText.ToLower();
     const Bool searching = !wanted.IsEmpty();
@@ -272,9 +272,7 @@ void ToolStrip::pressCategory(cButton& button, Bool alone) {
 void ToolStrip::pressNode(cButton& button) {
     gesture = draggingNode;
     pressedEntry = button.command;
-    const auto parentOf = [](const cButton& each) {
-        return liveController->nodeCatalog[std::size_t(each.command)].parentIndex;
-    };
+    const auto parentOf = [](const cButton& each) { return (*nodeCatalog)[std::size_t(each.command)].parentIndex; };
     for (cButton& each : nodes) // one open group at a time
         if (parentOf(each) == parentOf(button)) each.active = &each == &button && !each.active;
     layOut();

@@ -1,13 +1,12 @@
 // How a box looks. The controls are placed here too, in pixels from the corner of the box: where they were drawn last,
 // the mouse finds them.
-#include "catalogues/icons.h"
-#include "core/lumoraLive.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "gui/canvas/checkBox.h"
 #include "gui/canvas/colorSwatch.h"
 #include "gui/canvas/comboBox.h"
 #include "gui/canvas/slider.h"
+#include "gui/sharedIcons.h"
 #include "nodeEditor/drawing/colors.h"
 
 #include <algorithm>
@@ -233,7 +232,7 @@ struct Painter {
 
     void drawDetails() {
         if (!view.showsDetails()) return;
-        const auto& images = liveController->icons->boxImages;
+        const auto& images = sharedIcons->boxImages;
         const auto draw = [&](const BLRect& rect, SharedIcons::BoxImage image) {
             if (!images[image].is_empty()) context.blit_image(toScreen(rect), images[image]);
         };

@@ -1,5 +1,4 @@
 // How the canvas looks: grid, boxes, wires over them, and on top what a gesture is about to do.
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/pluginPrefs.h"
 #include "gui/canvas/animManager.h"

@@ -1,6 +1,5 @@
 // The outputs of the open group, at the right edge of the canvas.
-#include "catalogues/icons.h"
-#include "core/lumoraLive.h"
+#include "gui/sharedIcons.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 
 void NodeGraphArea::drawGroupPorts() {
@@ -17,7 +16,7 @@ void NodeGraphArea::drawGroupPorts() {
             mainContext.setStrokeColor(Vector(0.8));
             drawWireCurve(view.toScreen(member->pinPosition(0, true)), place);
         }
-        if (BaseBitmap* icon = liveController->icons->emptyPinIcon.get(); icon && mainContext.area) {
+        if (BaseBitmap* icon = sharedIcons->emptyPinIcon.get(); icon && mainContext.area) {
             DrawBitmap(icon, Int32(place.x - kRadius), Int32(place.y - kRadius), Int32(2 * kRadius), Int32(2 * kRadius),
                        0, 0, icon->GetBw(), icon->GetBh(), blit::blitAlpha);
             continue;

@@ -1,12 +1,11 @@
 // A box in the host's own style: flat, and painted into a bitmap of its own that the host copies into the canvas.
-#include "catalogues/icons.h"
-#include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
 #include "gui/bitmapTools.h"
 #include "gui/canvas/checkBox.h"
 #include "gui/canvas/colorSwatch.h"
 #include "gui/canvas/comboBox.h"
 #include "gui/canvas/slider.h"
+#include "gui/sharedIcons.h"
 #include "nodeEditor/drawing/colors.h"
 
 #include <algorithm>
@@ -167,7 +166,7 @@ void GuiBox::draw(GeUserArea& area, const CanvasView& view, Bool solo) {
         drawImage(preview.get(), getPreview(), mode);
     }
 
-    const SharedIcons& icons = *liveController->icons;
+    const SharedIcons& icons = *sharedIcons;
     const auto drawPin = [&](const BoxPin& pin, BaseBitmap* icon) {
         constexpr Float kSize = 8;
         const BLPoint centre = pinPosition(pin);

@@ -2,8 +2,8 @@
 
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineOwner.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
 #include "materials/materialPreview.h"
 #include "materials/toEngine/shaderTranslation.h"

@@ -1,6 +1,5 @@
 // The menu bar of the node editor and the tools above its canvas.
 #include "catalogues/nodeCatalog.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/undo.h"
 #include "core/objects/document.h"
@@ -8,6 +7,7 @@
 #include "gui/dialogGadget.h"
 #include "gui/helpPage.h"
 #include "gui/menuBar.h"
+#include "gui/nodeChoice.h"
 #include "materials/matManager.h"
 #include "materials/toHost/matConverter.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
@@ -71,7 +71,7 @@ constexpr struct {
 
 // One menu for each section of the catalogue, and in it one for each node with variants.
 void addCreateMenu(GeDialog& window) {
-    const std::vector<NodeCatalogEntry>& catalog = liveController->nodeCatalog;
+    const std::vector<NodeCatalogEntry>& catalog = (*nodeCatalog);
     Bool isOpen = false, inVariants = false;
     window.BeginSubMenu("Create");
     for (std::size_t i = 0; i < catalog.size(); ++i) {
@@ -239,7 +239,7 @@ Bool NodeEditorDialog::Command(Int32 id, const BaseContainer&) {
         break;
     }
     default: {
-        const std::vector<NodeCatalogEntry>& catalog = liveController->nodeCatalog;
+        const std::vector<NodeCatalogEntry>& catalog = (*nodeCatalog);
         if (id >= firstNode && id < firstNode + Int32(catalog.size()) && canvas->getOpenDocument())
             insertFromMenu(*canvas, catalog[std::size_t(id - firstNode)]);
     }

@@ -2,10 +2,11 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/engine/apiUpdate.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
+#include "gui/nodeChoice.h"
 #include "gui/popupMenu.h"
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
@@ -45,7 +46,7 @@ void setMaterialKind(const Target& target, Int32 kind) {
 }
 
 void setPreviewMode(const Target& target, Int32 on) {
-    liveController->setMaterialPreviewMode(on != 0, on ? target.box->getMaterial() : nullptr);
+    setMaterialPreviewMode(on != 0, on ? target.box->getMaterial() : nullptr);
     requestApiUpdate("PreviewMode");
 }
 
@@ -363,7 +364,7 @@ void NodeEditorDialog::showContextMenu(GuiBox* box) {
     const UndoStep step(document);
     const auto entry = std::ranges::find_if(
         entries, [&](const Entry& each) { return each.id == chosen && (each.needs & facts) == each.needs; });
-    const auto& catalog = liveController->nodeCatalog;
+    const auto& catalog = (*nodeCatalog);
     if (entry != entries.end())
         entry->run(target, entry->value);
     else if (box)

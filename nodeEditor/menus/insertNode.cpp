@@ -4,12 +4,12 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/files/texturePath.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
 #include "core/pluginPrefs.h"
 #include "materials/osl/osl.h"
+#include "materials/osl/scriptFolder.h"
 #include "materials/toHost/matConverter.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 
@@ -41,7 +41,7 @@ void applyEntry(BaseList2D& node, const NodeCatalogEntry& entry) {
     const Bool isVariant = entry.parentIndex > 0 || entry.pluginId == pluginId::AOVNode;
     if (!entry.hasVariants && node.IsInstanceOf(baseType::shader)) node.SetName(entry.name); // as the menus say it
     if (isVariant && selector) node.SetParameter(selector->value, entry.subType);
-    if (!entry.scriptPath.IsEmpty() && loadOslScript(&node, Filename(liveController->oslFolder) + entry.scriptPath))
+    if (!entry.scriptPath.IsEmpty() && loadOslScript(&node, Filename(oslScripts->folder) + entry.scriptPath))
         learnOslInputs(&node);
     if (entry.pluginId == pluginId::ImageTexture && pluginPrefs->openImageSelection) chooseImage(node);
     node.Message(nodeMessage::changed);

@@ -2,7 +2,8 @@
 
 #include "core/edition.h"
 #include "core/engine/engineGraph.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "materials/materialPreview.h"
 #include "nodeEditor/host/materialTranslation.h"
 
@@ -55,6 +56,6 @@ void showMaterialGraph(BaseMaterial& material) {
 }
 
 void closeMaterialGraph() {
-    if (shownGraph && liveController && liveController->engineStarted) shownGraph->destroy();
+    if (shownGraph && liveController && engineStarted) shownGraph->destroy();
     shownGraph = nullptr;
 }

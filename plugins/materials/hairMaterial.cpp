@@ -1,7 +1,7 @@
 // The engine's hair material. The host draws no texture of it in its views.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/nodes/parameter.h"
 #include "core/registrations.h"
 #include "core/updates.h"
@@ -26,8 +26,7 @@ public:
 protected:
     // An edit reaches the live render with the first message.
     std::optional<Bool> noteEdit(BaseMaterial*, Int32 type) override {
-        if (!liveController || type != nodeMessage::MSG_UPDATE || !liveController->acceptChangeMessages)
-            return std::nullopt;
+        if (!liveController || type != nodeMessage::MSG_UPDATE) return std::nullopt;
         ++changes;
         RequestUpdate(updateOfMaterials);
         return true;

@@ -1,7 +1,7 @@
 // The engine's mix of two materials.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/nodes/parameter.h"
 #include "core/registrations.h"
 #include "core/updates.h"
@@ -31,8 +31,7 @@ protected:
     }
 
     std::optional<Bool> noteEdit(BaseMaterial* material, Int32 type) override {
-        if (!liveController || type != nodeMessage::MSG_UPDATE || !liveController->acceptChangeMessages)
-            return std::nullopt;
+        if (!liveController || type != nodeMessage::MSG_UPDATE) return std::nullopt;
         RequestUpdate(updateOfMaterials, true);
         touchMixesOf(material);
         return std::nullopt;

@@ -5,8 +5,8 @@
 #include "catalogues/pluginIds.h"
 #include "core/elapsedTimer.h"
 #include "core/engine/engineOwner.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/description.h"
 #include "core/nodes/parameter.h"
@@ -195,7 +195,7 @@ std::optional<Bool> PreviewedMaterial::answerMessage(BaseList2D* node, Int32 typ
 
 std::optional<Bool> PreviewedMaterial::noteEdit(BaseMaterial* material, Int32 type) {
     if (!liveController) return std::nullopt;
-    if (type == nodeMessage::MSG_UPDATE && liveController->acceptChangeMessages) {
+    if (type == nodeMessage::MSG_UPDATE) {
         editPending = true;
         return true;
     }
@@ -296,7 +296,7 @@ Bool PreviewedMaterial::InitGLImage(BaseMaterial* material, BaseDocument*, BaseT
 
 PreviewedMaterial::Texture PreviewedMaterial::renderViewportTexture(BaseMaterial* material, BaseBitmap* bitmap) {
     BaseMaterial* target = baseMaterial ? baseMaterial : material;
-    if (liveController->previewHoldUntil > GeGetMilliSeconds() || !prevMatMngr || isEngineBusy()) {
+    if (previewHoldUntil > GeGetMilliSeconds() || !prevMatMngr || isEngineBusy()) {
         if (matPreviewThread) matPreviewThread->askAgain(target);
         return Texture::none;
     }

@@ -1,7 +1,6 @@
 #include "plugins/materials/shadedMaterial.h"
 
 #include "core/engine/engineOwner.h"
-#include "core/lumoraLive.h"
 
 #include <cmath>
 

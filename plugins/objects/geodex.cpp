@@ -2,7 +2,6 @@
 
 #include "catalogues/pluginIds.h"
 #include "core/files/texturePath.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"

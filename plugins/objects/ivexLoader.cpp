@@ -1,9 +1,12 @@
 // Shows a scene package where the object stands. The host's view gets boxes or points for it, and no geometry.
 #include "res/description/IvexLoader.h"
 #include "catalogues/pluginIds.h"
+#include "core/dialogs.h"
+#include "core/engine/packages.h"
 #include "core/engine/transform.h"
 #include "core/files/texturePath.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/registrations.h"
@@ -95,10 +98,10 @@ public:
         proxies.clear();
         proxyOf.clear();
         contents.clear();
-        if (!wanted.IsEmpty() && !liveController->engineStarted) liveController->initLumoraLive();
-        if (!liveController->engineStarted) return nullptr;      // tried again the next time
-        const std::lock_guard lock(liveController->packageLock); // until the proxies are made
-        Lumora::ApiRootNodeGraph* package = liveController->loadIvexGraph(object, wanted);
+        if (!wanted.IsEmpty() && !engineStarted) liveController->initLumoraLive();
+        if (!engineStarted) return nullptr;      // tried again the next time
+        const std::lock_guard lock(packageLock); // until the proxies are made
+        Lumora::ApiRootNodeGraph* package = loadIvexGraph(object, wanted);
         const Bool hasMoved = std::exchange(shownTime, time) != time;
         shownFile = wanted;
         shownDirty = object->GetDirty(dirty::dirtyData);
@@ -132,7 +135,7 @@ public:
 
 protected:
     Bool press(BaseObject& object, Int32 button) override {
-        if (button == standaloneButton) liveController->editInStandalone(getPrmFilename(&object, file, {}).GetString());
+        if (button == standaloneButton) editInStandalone(getPrmFilename(&object, file, {}).GetString());
         if (button == reloadButton) SpecialEventAdd(privateMessage::reloadPackage, UInt64(&object));
         return SceneObject::press(object, button);
     }

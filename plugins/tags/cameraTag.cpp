@@ -1,7 +1,6 @@
 // The camera tag: lens, motion blur, and settings that go over those of the document.
 #include "catalogues/choices.h"
 #include "catalogues/pluginIds.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
@@ -10,6 +9,7 @@
 #include "materials/osl/osl.h"
 #include "plugins/scriptLists.h"
 #include "plugins/tags/renderTag.h"
+#include "settings/lutFile.h"
 
 using namespace nodes::cameraTagParam;
 
@@ -96,8 +96,8 @@ protected:
 
         BaseContainer presets;
         presets.SetString(0, "none");
-        for (std::size_t i = 0; i < liveController->customLuts.size(); ++i)
-            presets.SetString(Int32(i) + 1, liveController->customLuts[i]);
+        for (std::size_t i = 0; i < customLuts->files.size(); ++i)
+            presets.SetString(Int32(i) + 1, customLuts->files[i]);
         DynamicGui(description, singleId)
             .addCycle(nodes::cameraTagParam::lutPreset, lutGroup, "LUT presets", presets, true);
         return true;
@@ -113,7 +113,7 @@ protected:
             requestCompile(node, button == compileAndReset);
             break;
         case reloadLuts:
-            liveController->LoadCustomLuts();
+            LoadCustomLuts();
             node->SetDirty(dirty::dirtyData);
             break;
         default:
@@ -130,7 +130,7 @@ private:
     void followLutPreset(BaseContainer& values) {
         const Int32 chosen = values.GetInt32(nodes::cameraTagParam::lutPreset);
         if (chosen == std::exchange(lutPreset, chosen)) return;
-        const auto& luts = liveController->customLuts;
+        const auto& luts = customLuts->files;
         if (chosen == 0) values.SetFilename(lutPresetFile, {});
         if (chosen >= 1 && chosen <= std::ssize(luts)) values.SetFilename(lutPresetFile, Filename(luts[chosen - 1]));
     }
@@ -138,7 +138,7 @@ private:
     static void addAssets(const BaseContainer& values, AssetData& assets) {
         if (const Filename file = values.GetFilename(lutFile); !file.IsEmpty()) assets.Add(file, nullptr);
         if (const Filename file = values.GetFilename(lutPresetFile); !file.IsEmpty())
-            assets.Add(Filename(liveController->customLutFolder) + file, nullptr);
+            assets.Add(Filename(customLuts->folder) + file, nullptr);
     }
 
     // An opening of 0 is a pinhole, which has no f-stop.

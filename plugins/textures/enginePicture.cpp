@@ -1,6 +1,7 @@
 #include "plugins/textures/enginePicture.h"
 
-#include "core/lumoraLive.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "materials/toEngine/shaderBaking.h"
 #include "materials/toEngine/shaderTranslation.h"
 
@@ -40,7 +41,7 @@ std::vector<Float32> render(BaseShader* shader, Int32 edge) {
 } // namespace
 
 Bool EnginePicture::canDraw() {
-    return liveController && liveController->engineStarted;
+    return liveController && engineStarted;
 }
 
 void EnginePicture::draw(BaseShader* shader) {

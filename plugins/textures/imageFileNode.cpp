@@ -4,13 +4,14 @@
 #include "catalogues/nodes/ids.h"
 #include "core/files/imageSequence.h"
 #include "core/files/texturePath.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
 #include "core/objects/document.h"
 #include "core/ocioLabel.h"
+#include "settings/colorManagement.h"
 
 #include <algorithm>
 #include <cmath>
@@ -35,7 +36,7 @@ void describeColorSpace(const BaseList2D* node, Description* description, const 
 void pickColorSpace(BaseList2D* node, const ColorSpaceIds& ids) {
     if (!liveController) return;
     String label;
-    const String name = liveController->showColorSpaceMenu(label);
+    const String name = liveColors->showColorSpaceMenu(label);
     if (name.IsEmpty()) return;
     const UndoStep step(node->GetDocument());
     recordChange(node);

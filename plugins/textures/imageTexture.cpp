@@ -5,7 +5,8 @@
 #include "catalogues/pluginIds.h"
 #include "core/files/imageSequence.h"
 #include "core/files/texturePath.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
@@ -75,8 +76,8 @@ BaseContainer makeCompressionMenu(const String& file) {
 
 void pickCompression(BaseList2D* node, const String& fileName) {
     if (!liveController) return;
-    if (!liveController->engineStarted) liveController->initLumoraLive();
-    if (!liveController->engineStarted) return;
+    if (!engineStarted) liveController->initLumoraLive();
+    if (!engineStarted) return;
     const BaseContainer menu = makeCompressionMenu(getImageTexturePath(node->GetDocument(), node));
     const Int32 chosen = ShowPopupMenu(nullptr, mousePosition::MOUSEPOS, mousePosition::MOUSEPOS, menu);
     if (chosen < kMenuBase) return;

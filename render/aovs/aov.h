@@ -29,3 +29,6 @@ struct AovPreset {
     void fromContainer(const BaseContainer& container);
     BaseContainer toContainer() const;
 };
+
+AovInfo findAovInfo(Lumora::NodeType aovType); // an empty one when there is none
+void convertOldRenderPasses(BaseVideoPost* videoPost);

@@ -2,11 +2,11 @@
 
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
+#include "render/aovs/aov.h"
 #include "res/description/VPrenderer.h"
 
 #include <algorithm>
@@ -68,7 +68,7 @@ BaseShader* addRenderAov(BaseVideoPost* videoPost, Lumora::NodeType type, Int32 
     recordChange(videoPost);
     BaseShader* aov = addShaderToLink(videoPost, firstAov + makePlace(videoPost, index), pluginId::RenderPassAOV);
     if (!aov) return nullptr;
-    aov->SetName(liveController->findAovInfo(type).name);
+    aov->SetName(findAovInfo(type).name);
     setPrmInt(aov, nodes::renderAovParam::type, Int32(type));
     return aov;
 }

@@ -1,6 +1,5 @@
 #include "render/aovs/aovMenus.h"
 
-#include "core/lumoraLive.h"
 #include "gui/popupMenu.h"
 #include "render/aovs/aovTable.h"
 #include "render/aovs/outputAov.h"
@@ -35,7 +34,7 @@ void addSections(BaseContainer& menu, Int32 firstId, const Add& add) {
 
 } // namespace
 
-Lumora::NodeType lumoraLive::showAovMenu() {
+Lumora::NodeType showAovMenu() {
     BaseContainer menu;
     addSections(menu, 2, [&](BaseContainer& section, Int32 category) {
         for (const AovInfo& aov : aovTables->infos)

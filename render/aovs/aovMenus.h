@@ -12,3 +12,5 @@ struct ChosenOutput {
 // With layers, or with render passes alone.
 std::optional<ChosenOutput> showOutputMenu(Bool passesOnly, Bool withLayer);
 Int32 showOutputKindMenu(); // 0: none
+
+Lumora::NodeType showAovMenu(); // anyType when nothing is chosen

@@ -2,11 +2,11 @@
 #include "catalogues/nodes/ids.h"
 #include "core/files/wholeFile.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/container.h"
 #include "core/nodes/undo.h"
 #include "core/numberText.h"
 #include "gui/popupMenu.h"
+#include "render/aovs/aov.h"
 #include "render/aovs/aovList.h"
 #include "render/aovs/aovTable.h"
 
@@ -54,7 +54,7 @@ Bool writeAovPresets() {
     return written;
 }
 
-AovInfo lumoraLive::findAovInfo(Lumora::NodeType type) const {
+AovInfo findAovInfo(Lumora::NodeType type) {
     const auto found = std::ranges::find(aovTables->infos, type, &AovInfo::aovType);
     return found == aovTables->infos.end() ? AovInfo() : *found;
 }

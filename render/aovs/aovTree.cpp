@@ -2,11 +2,11 @@
 
 #include "catalogues/choices.h"
 #include "catalogues/nodes/ids.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
 #include "core/numberText.h"
+#include "render/aovs/aov.h"
 #include "render/aovs/aovList.h"
 
 #include <algorithm>
@@ -116,7 +116,7 @@ String RenderAovTree::getText(const Row& row, Int32 column) const {
     case nameColumn:
         return aov->GetName();
     case typeColumn:
-        return liveController->findAovInfo(typeOf(aov)).name;
+        return findAovInfo(typeOf(aov)).name;
     case subTypeColumn:
         return getSubType(aov);
     default:

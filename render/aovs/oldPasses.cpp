@@ -1,9 +1,9 @@
 // Older documents switch each render pass on in the video post; now each is an AOV of its own.
 #include "catalogues/nodes/ids.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/undo.h"
 #include "core/numberText.h"
+#include "render/aovs/aov.h"
 #include "render/aovs/aovList.h"
 #include "res/description/VPrenderer.h"
 #include "settings/settings.h"
@@ -32,7 +32,7 @@ AovInfo toAov(const RenderPassEntry& pass, const BaseContainer& old) {
     for (const auto& option : kOptions)
         if (option.type == pass.aovNodeType) values.SetData(option.id, old.GetData(option.old));
     AovInfo aov;
-    aov.fromContainer(liveController->findAovInfo(pass.aovNodeType).name, values);
+    aov.fromContainer(findAovInfo(pass.aovNodeType).name, values);
     aov.subValue = pass.subIndex;
     return aov;
 }
@@ -48,7 +48,7 @@ void convertInfoOptions(BaseContainer& settings) {
 
 } // namespace
 
-void lumoraLive::convertOldRenderPasses(BaseVideoPost* videoPost) {
+void convertOldRenderPasses(BaseVideoPost* videoPost) {
     constexpr Int32 kOldMaxSpeed = 3358;
     BaseContainer* settings = videoPost ? videoPost->GetDataInstance() : nullptr;
     if (!settings || !liveSettings) return;

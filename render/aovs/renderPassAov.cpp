@@ -3,13 +3,15 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/node.h"
 #include "catalogues/pluginIds.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/nodes/description.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
 #include "core/numberText.h"
 #include "plugins/nodeHooks.h"
+#include "render/aovs/aov.h"
+#include "render/aovs/aovMenus.h"
 #include "render/aovs/aovTable.h"
 
 #include <algorithm>
@@ -60,7 +62,7 @@ String lightName(Int32 id) {
 }
 
 void nameByType(BaseList2D* node) {
-    if (liveController) node->SetName(liveController->findAovInfo(getType(node)).name);
+    if (liveController) node->SetName(findAovInfo(getType(node)).name);
 }
 
 // A name that the user typed stays until one of these changes.
@@ -85,11 +87,11 @@ void describe(BaseList2D* node, Description* description, const DescID* singleId
 }
 
 void pressChooseType(BaseList2D* node) {
-    const NodeType type = liveController->showAovMenu();
+    const NodeType type = showAovMenu();
     if (type == NodeType::anyType) return;
     const UndoStep step(node->GetDocument());
     recordChange(node);
-    const String name = liveController->findAovInfo(type).name;
+    const String name = findAovInfo(type).name;
     node->SetParameter(param::typeName, name);
     node->SetName(name);
     setPrmInt(node, param::type, Int32(type));

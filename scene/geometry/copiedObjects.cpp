@@ -1,7 +1,7 @@
 #include "scene/geometry/copiedObjects.h"
 
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/numberText.h"
@@ -122,7 +122,7 @@ void showPlaceholder(CopiedObject& copied) {
 // Takes the parts of a moving object from the world into its space, at every sample.
 std::vector<EngineMatrix> invertPlaces(const CopiedObject& copied, const ShutterSamples& shutter, Bool live) {
     const Matrix present = copied.settings.object->GetMg();
-    MotionData& motion = liveController->motionProcessor->get(copied.settings);
+    MotionData& motion = motionProcessor->get(copied.settings);
     if (live) motion.follow(present, shutter.present);
     std::vector<EngineMatrix> inverses;
     for (const Float64 frame : shutter.frames) {

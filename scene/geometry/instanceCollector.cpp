@@ -1,7 +1,7 @@
 #include "scene/geometry/instanceCollector.h"
 
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/numberText.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/objectGroup.h"
@@ -62,7 +62,7 @@ void InstanceCollector::generateInstances(BaseDocument* scene, const std::vector
 void InstanceCollector::addInstance(CopiedObject& base, const ObjectSettings& instance, Int32 number) const {
     const EngineMatrix present = toEnginePlace(instance.globalMatrix);
     if (shutter->isOn()) {
-        MotionData& motion = liveController->motionProcessor->get(instance);
+        MotionData& motion = motionProcessor->get(instance);
         motion.follow(instance.globalMatrix, shutter->present);
         for (const Float64 frame : shutter->frames) {
             Matrix sample;

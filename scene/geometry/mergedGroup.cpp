@@ -1,7 +1,6 @@
 #include "scene/geometry/mergedGroup.h"
 
 #include "core/flags.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/changes.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/meshCollector.h"
@@ -44,8 +43,7 @@ ApiNode* mergeObjects(MeshCollector& collector, const std::vector<ObjectSettings
 }
 
 Bool movesWhileOpen(const ObjectSettings& record, const ShutterSamples& shutter) {
-    const MotionData* motion =
-        shutter.isOn() && record.motionBlurMode != 0 ? liveController->motionProcessor->find(record) : nullptr;
+    const MotionData* motion = shutter.isOn() && record.motionBlurMode != 0 ? motionProcessor->find(record) : nullptr;
     Matrix first;
     return motion && motion->getMatrixAt(first, shutter.frames.front()) &&
            std::ranges::any_of(shutter.frames, [&](Float64 frame) {
@@ -89,7 +87,7 @@ ApiNode* buildMergedGroup(MeshCollector& collector, std::vector<ObjectSettings> 
                           Int32& triangles) {
     std::map<decltype(layerOf(records[0])), std::vector<ObjectSettings>> layers;
     std::vector<ObjectSettings> singles;
-    const Bool all = liveController->pvAnalysis->allApart;
+    const Bool all = pvAnalysis->allApart;
     for (ObjectSettings& record : records)
         (all || standsAlone(record, shutter) ? singles : layers[layerOf(record)]).push_back(std::move(record));
     std::vector<ApiNode*> nodes;

@@ -1,7 +1,7 @@
 #include "scene/geometry/meshCollector.h"
 
+#include "core/flags.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
 #include "core/numberText.h"
@@ -20,6 +20,8 @@
 #include <unordered_map>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::Float3, Lumora::NodeType, Lumora::Pin;
+
+std::unique_ptr<MeshCollector> meshCollector;
 
 namespace {
 
@@ -285,7 +287,7 @@ void MeshCollector::addVelocities(const ObjectSettings& record, Bool& blurredByM
 
 void MeshCollector::addVertexMotion(const ObjectSettings& record, const PolygonObject& mesh) {
     if (!timeSampling) return;
-    const MotionData* motion = liveController->motionProcessor->find(record);
+    const MotionData* motion = motionProcessor->find(record);
     MotionData followed; // of its own: duplicates share their samples, and are built side by side
     if (motion && editedFrame && motion->getVertexSampleAt(*editedFrame)) {
         followed = *motion;

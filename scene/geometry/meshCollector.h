@@ -71,3 +71,5 @@ private:
     Int32 groupObjects = 0;
     std::vector<BaseMaterial*> slotMaterials; // of slot 1 and on
 };
+
+extern std::unique_ptr<MeshCollector> meshCollector;

@@ -1,7 +1,7 @@
 #include "scene/geometry/objectGroup.h"
 
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/sharedWork.h"
 #include "core/updates.h"
 #include "materials/matManager.h"
@@ -14,6 +14,7 @@
 #include "scene/geometry/sharedMesh.h"
 #include "scene/motion/motionProcessor.h"
 #include "scene/objectRoles.h"
+#include "scene/sceneSend.h"
 
 #include <algorithm>
 #include <utility>
@@ -295,7 +296,7 @@ Bool ObjectGroup::place(ObjectLink& link) {
 
 void ObjectGroup::sampleMotion(ObjectLink& link, std::vector<EngineMatrix>& matrices, std::vector<Float64>& frames) {
     const ObjectSettings& record = *link.settings;
-    MotionData& motion = liveController->motionProcessor->get(record);
+    MotionData& motion = motionProcessor->get(record);
     if (live) motion.follow(record.object->GetMg(), shutter.present);
     for (std::size_t i = 0; i < shutter.frames.size(); ++i) {
         Matrix sample;

@@ -21,6 +21,8 @@ using namespace nodes;
 using Lumora::ApiNode, Lumora::ApiNodeGraph, Lumora::ApiProjectManager, Lumora::Attribute, Lumora::NodeType,
     Lumora::Pin;
 
+std::unique_ptr<EnvironmentLinker> envLinker, envLinker2;
+
 namespace {
 
 enum Change : Int64 { none, nodesChanged, lookChanged = 3, sourceChanged };

@@ -54,3 +54,5 @@ private:
     Lumora::ApiNode* node = nullptr; // the environment itself, in the graph
     MatRecord texture, medium, occlusion, tagInputs;
 };
+
+extern std::unique_ptr<EnvironmentLinker> envLinker, envLinker2;

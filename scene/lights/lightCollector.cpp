@@ -21,6 +21,7 @@ using namespace nodes::lightTagParam;
 using Lumora::ApiNode, Lumora::ApiNodeGraph, Lumora::ApiProjectManager, Lumora::Attribute, Lumora::NodeType,
     Lumora::Pin;
 
+Kept<std::vector<ObjectSettings>> sceneLights;
 std::unique_ptr<LightCollector> lightCollector;
 
 // What the nodes of a light were made from; another one brings them in step again.

@@ -1,6 +1,7 @@
 // Lights of the scene: each has a node graph of its own in the engine.
 #pragma once
 
+#include "core/kept.h"
 #include "scene/geometry/meshData.h"
 
 #include <map>
@@ -35,3 +36,4 @@ private:
 };
 
 extern std::unique_ptr<LightCollector> lightCollector;
+extern Kept<std::vector<ObjectSettings>> sceneLights; // as of the last look

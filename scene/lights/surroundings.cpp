@@ -2,7 +2,7 @@
 
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/nodes/parameter.h"
 #include "core/updates.h"
 #include "scene/lights/environmentLinker.h"
@@ -76,25 +76,25 @@ void Surroundings::addLight(const ObjectSettings& record) {
 
 // ---- Into the engine
 
-Int32 updateEnvironments(lumoraLive& live, const Surroundings& around) {
-    EnvironmentLinker* const linkers[] = {live.envLinker.get(), live.envLinker2.get()};
+Int32 updateEnvironments(const Surroundings& around) {
+    EnvironmentLinker* const linkers[] = {envLinker.get(), envLinker2.get()};
     Bool changed = false;
     for (std::size_t i = 0; i < 2; ++i) {
         if (!linkers[i]) continue;
         linkers[i]->setSky(around.skies[i]);
         linkers[i]->setSun(around.suns[i]);
-        changed |= linkers[i]->Update(false, live.renderTarget, i == 0) != 0;
+        changed |= linkers[i]->Update(false, liveController->renderTarget, i == 0) != 0;
     }
     return changed ? environmentChanged : 0;
 }
 
-Int32 updateLights(lumoraLive& live) {
+Int32 updateLights() {
     Lumora::ApiNode* mainGroup = getMainGroup();
-    if (!mainGroup || (live.lights.empty() && lightCollector->isEmpty())) return 0;
+    if (!mainGroup || ((*sceneLights).empty() && lightCollector->isEmpty())) return 0;
     Int32 changes = 0;
     Lumora::ApiNode* const present = mainGroup->connectedNodeIx(mainGroupInput::lights);
     Lumora::ApiNode* const group =
-        lightCollector->createLightMeshes(live.activeDoc, present, live.lights, changes, sceneScale);
+        lightCollector->createLightMeshes(liveController->activeDoc, present, (*sceneLights), changes, sceneScale);
     if (group == present) return changes;
     mainGroup->connectToIx(mainGroupInput::lights, group);
     return changes | lightsChanged;

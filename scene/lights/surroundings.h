@@ -23,5 +23,5 @@ private:
 
 // Bring the engine in step, for a send as for an edit: with the skies and suns, and with the lights that the controller
 // holds. What changed, as bits of EngineChange.
-Int32 updateEnvironments(lumoraLive& live, const Surroundings& around);
-Int32 updateLights(lumoraLive& live);
+Int32 updateEnvironments(const Surroundings& around);
+Int32 updateLights();

@@ -1,8 +1,8 @@
 // The way of a camera through the shutter interval. At moments at which the scene was not sampled, the camera is moved
 // in a document of its own.
 #include "catalogues/pluginIds.h"
+#include "core/flags.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/camera.h"
 #include "core/objects/objectWalk.h"
@@ -80,7 +80,7 @@ CameraMotion sampleCameraMotion(const BaseObject& camera, Int32 alignment, Bool 
     BaseDocument* document = camera.GetDocument();
     if (!document) return {};
     const Float fps = document->GetFps();
-    const MotionProcessor& processor = *liveController->motionProcessor;
+    const MotionProcessor& processor = *motionProcessor;
     const SampleRange range = MotionProcessor::getSampleRange(document, alignment, document->GetTime().GetFrame(fps));
     ObjectSettings record;
     record.guidKey = camera.GetGUID();

@@ -2,18 +2,21 @@
 
 #include "catalogues/pluginIds.h"
 #include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/numberText.h"
 #include "core/objects/camera.h"
 #include "core/objects/xParticles.h"
 #include "plugins/objects/scatterObject.h"
 #include "res/description/LumoraObjectTag.h"
+#include "scene/motion/shutterSettings.h"
 #include "scene/sceneWalk.h"
 
 #include <algorithm>
 #include <cmath>
+
+Kept<MotionProcessor> motionProcessor;
 
 namespace {
 
@@ -47,7 +50,7 @@ std::vector<Float64> framesOf(const SampleRange& range, Float32 samplesPerFrame,
 }
 
 Bool isBroken() {
-    const VideoPostStruct* call = liveController->vpCallRecord;
+    const VideoPostStruct* call = vpCallRecord;
     return call && call->thread && call->thread->TestBreak();
 }
 
@@ -80,8 +83,8 @@ Bool MotionProcessor::prepareDocument(BaseDocument* document) {
 SampleRange MotionProcessor::getSampleRange(const BaseDocument* document, Int32 alignment, Float64 frame) {
     enum { centred = 2, forward = 3 };
     if (!document) return {};
-    const Float64 length = document->GetFps() * liveController->shutter;
-    frame += liveController->shutterOffset;
+    const Float64 length = document->GetFps() * shutterSettings->length;
+    frame += shutterSettings->offset;
     const Float64 start = alignment == centred ? frame - length / 2 : alignment == forward ? frame : frame - length;
     return {Float32(std::floor(start)), Float32(std::ceil(start + length))};
 }
@@ -93,7 +96,7 @@ Bool MotionProcessor::calculate(Int32 alignment, Float64 frame, Float64 sceneSca
     const Float64 begin = GeGetMilliSeconds();
     fps = Float32(evalDocument->GetFps());
     const SampleRange range = getSampleRange(evalDocument, alignment, frame);
-    const std::vector<Float64> frames = framesOf(range, samplesPerFrame, fps * liveController->shutter);
+    const std::vector<Float64> frames = framesOf(range, samplesPerFrame, fps * shutterSettings->length);
     String times;
     for (const Float64 at : frames) {
         times += String::FloatToString(at) + " ";

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "c4d.h"
+#include "core/kept.h"
 #include "core/objects/objectSettings.h"
 #include "lumora.h"
 #include "plugins/objects/scatteredClones.h"
@@ -92,3 +93,5 @@ private:
     std::vector<Float64> sampledFrames;
     Float32 fps = 25;
 };
+
+extern Kept<MotionProcessor> motionProcessor;

@@ -11,6 +11,8 @@
 
 #include <algorithm>
 
+Kept<PvAnalysis> pvAnalysis;
+
 namespace {
 
 Int32 getFrame(const VideoPostStruct& call) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "c4d.h"
+#include "core/kept.h"
 #include "core/objects/objectSettings.h"
 
 struct PvAnalysis {
@@ -27,3 +28,5 @@ void preparePvAnalysis(PvAnalysis& analysis, BaseDocument* document, const Video
 // Looks at frames until the range is done, the render is broken off, or the milliseconds are used up. The frames up to
 // the one being rendered are always looked at. May be called again to go on.
 void analyzePvFrames(PvAnalysis& analysis, const VideoPostStruct& call, Float64 budget);
+
+extern Kept<PvAnalysis> pvAnalysis;

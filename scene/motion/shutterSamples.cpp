@@ -1,7 +1,7 @@
 #include "scene/motion/shutterSamples.h"
 
-#include "core/lumoraLive.h"
 #include "scene/motion/motionProcessor.h"
+#include "scene/motion/shutterSettings.h"
 
 #include <algorithm>
 
@@ -10,8 +10,8 @@ ShutterSamples::ShutterSamples(const BaseDocument* document, Bool motionBlur)
     if (!motionBlur) return;
     constexpr Float64 kSlack = 0.0001;
     constexpr std::size_t kMostSamples = 1000;
-    const SampleRange range = MotionProcessor::getSampleRange(document, liveController->shutterAlignment, present);
-    const Float64 step = 1 / std::max(liveController->motionProcessor->samplesPerFrame, 0.001F);
+    const SampleRange range = MotionProcessor::getSampleRange(document, shutterSettings->alignment, present);
+    const Float64 step = 1 / std::max(motionProcessor->samplesPerFrame, 0.001F);
     while (frames.size() < kMostSamples) {
         const Float64 frame = range.first + Float64(frames.size()) * step;
         if (frame > range.last + kSlack) break;

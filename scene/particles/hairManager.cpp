@@ -1,7 +1,7 @@
 #include "scene/particles/hairManager.h"
 
+#include "core/flags.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "materials/matManager.h"
 #include "res/description/LumoraObjectTag.h"
 #include "scene/engineScene.h"
@@ -20,7 +20,7 @@ std::unique_ptr<HairManager> hairManager;
 // False: nothing moves, or the strands are others at other times.
 static Bool setMovingPoints(ApiNode& node, const ObjectSettings& record, const HairObject& hair,
                             const ShutterSamples& shutter) {
-    MotionData& motion = liveController->motionProcessor->get(record);
+    MotionData& motion = motionProcessor->get(record);
     motion.followPoints(hair.positions.data(), hair.positions.size(), shutter.present);
     std::vector<Lumora::Float3> samples;
     Lumora::ApiTimeSampling sampling = shutter.getSampling();

@@ -1,10 +1,10 @@
 #include "scene/particles/particleMotion.h"
 
 #include "catalogues/pluginIds.h"
-#include "core/lumoraLive.h"
 #include "core/objects/xParticles.h"
 #include "scene/geometry/objectGroup.h"
 #include "scene/motion/motionProcessor.h"
+#include "scene/motion/shutterSettings.h"
 
 #include <algorithm>
 
@@ -12,7 +12,7 @@ namespace {
 
 // Samples of a particle's whole life may be missing; the present one is always there.
 MotionData& followParticle(const ObjectSettings& system, const XpParticle* particle, const ShutterSamples& shutter) {
-    MotionData& motion = liveController->motionProcessor->getOfParticle(system, xpGetParticleId(particle));
+    MotionData& motion = motionProcessor->getOfParticle(system, xpGetParticleId(particle));
     motion.follow(xpGetParticleMatrix(particle), shutter.present);
     return motion;
 }
@@ -21,7 +21,7 @@ MotionData& followParticle(const ObjectSettings& system, const XpParticle* parti
 void sampleParticle(const MotionData& motion, const XpParticle* particle, const ShutterSamples& shutter,
                     EngineMatrix* samples) {
     constexpr Int32 kForward = 3;
-    const Bool forward = liveController->shutterAlignment == kForward;
+    const Bool forward = shutterSettings->alignment == kForward;
     const Float radius = xpGetParticleRadius(particle);
     const std::size_t count = shutter.frames.size();
     Matrix last = xpGetParticleMatrix(particle);
@@ -51,7 +51,7 @@ std::vector<EngineMatrix> sampleParticles(const ObjectSettings& system, const Pa
 // The same for what is scattered. It cannot be followed when there is more or less of it at times.
 std::vector<EngineMatrix> sampleScattered(const ObjectSettings& source, const std::vector<ParticlePlaces>& all,
                                           std::size_t copied, const ShutterSamples& shutter) {
-    MotionData* motion = liveController->motionProcessor->find(source);
+    MotionData* motion = motionProcessor->find(source);
     std::vector<std::size_t> first{0}; // of the places of each object, among all
     for (const ParticlePlaces& places : all) first.push_back(first.back() + places.matrices.size());
     if (motion) motion->followCopies(all[copied].matrices, first[copied], shutter.present);

@@ -1,7 +1,7 @@
 #include "scene/particles/particlePlaces.h"
 
 #include "catalogues/pluginIds.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
 #include "core/nodes/changes.h"
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"

@@ -3,7 +3,8 @@
 #include "core/engine/apiUpdate.h"
 #include "core/engine/engineOwner.h"
 #include "core/files/texturePath.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/messages.h"
 #include "core/nodes/container.h"
 #include "core/nodes/undo.h"
@@ -11,6 +12,8 @@
 #include "core/options.h"
 #include "core/updates.h"
 #include "gui/presetListDialog.h"
+#include "settings/colorManagement.h"
+#include "settings/lutFile.h"
 #include "settings/window/gadgets.h"
 #include "settings/window/rows.h"
 #include "settings/window/settingsDialog.h"
@@ -28,8 +31,7 @@ constexpr Int32 kFirstSetting = 3001, kFirstEntry = 1000, kLastEntry = 4000; // 
 
 // Else an edit is stored in the document alone.
 Bool reachesEngine() {
-    const lumoraLive& live = *liveController;
-    return live.renderState != stateNotInit && !isEngineLent() && live.showsActiveDocument();
+    return liveController->renderState != stateNotInit && !isEngineLent() && liveController->showsActiveDocument();
 }
 
 Int32 codeOf(const Row<Settings>& row, Int32 light) {
@@ -61,7 +63,7 @@ Bool SettingsDialog::Command(Int32 id, const BaseContainer& message) {
     if (id == mainTabs) GetInt32(mainTabs, mainPage);
     if (id == optionTabs) GetInt32(optionTabs, optionPage);
     tellHelpPage();
-    if (!run(id, message) || !liveController->engineStarted) return true;
+    if (!run(id, message) || !engineStarted) return true;
     RequestUpdate(updateOfCamera, true);
     requestApiUpdate("CoreMessage");
     return true;
@@ -106,7 +108,7 @@ Bool SettingsDialog::editSetting(const Section& section, const Row<Settings>& ro
     // What was not taken, or in another way, shows.
     if (!edit.inDrag()) setting::showRow(*this, row, *liveSettings);
     if (row.code == "ASMP") liveSettings->applyRenderPasses(true);
-    if (name.IsEmpty() && liveController->engineStarted) RequestUpdate(updateOfMaterials); // how shaders are baked
+    if (name.IsEmpty() && engineStarted) RequestUpdate(updateOfMaterials); // how shaders are baked
     if (row.code == "TYPE") SpecialEventAdd(privateMessage::refreshToolbars);
     if (row.opens) showGroups();
     return true;
@@ -143,7 +145,7 @@ std::span<const SettingsDialog::Action> SettingsDialog::settingActions() {
         // Colours of the image
         {view, view,
          [](SettingsDialog&, const Edit& edit) {
-             const auto& views = liveController->ocioViews;
+             const auto& views = liveColors->getViews();
              const auto place = std::size_t(edit.choice());
              return place >= views.size() ||
                     setViewAndLook(views[place], liveSettings->ocioLookName, liveSettings->Ci.forceToneMapping);
@@ -151,7 +153,7 @@ std::span<const SettingsDialog::Action> SettingsDialog::settingActions() {
         {look, look,
          [](SettingsDialog&, const Edit& edit) {
              std::vector<String> looks = {"Use view look(s)", "None"};
-             looks.insert(looks.end(), liveController->ocioLooks.begin(), liveController->ocioLooks.end());
+             looks.insert(looks.end(), liveColors->getLooks().begin(), liveColors->getLooks().end());
              const auto place = std::size_t(edit.choice());
              return place >= looks.size() ||
                     setViewAndLook(liveSettings->ocioViewName, looks[place], liveSettings->Ci.forceToneMapping);
@@ -162,7 +164,7 @@ std::span<const SettingsDialog::Action> SettingsDialog::settingActions() {
          }},
         {presetLuts, presetLuts,
          [](SettingsDialog& dialog, const Edit& edit) {
-             const auto& luts = liveController->customLuts;
+             const auto& luts = customLuts->files;
              const auto place = std::size_t(edit.choice() - 1);
              recordDocument(liveSettings->getDoc());
              liveSettings->customLutName = place < luts.size() ? luts[place] : String();
@@ -173,7 +175,7 @@ std::span<const SettingsDialog::Action> SettingsDialog::settingActions() {
          }},
         {reloadLuts, reloadLuts,
          [](SettingsDialog& dialog, const Edit&) {
-             liveController->LoadCustomLuts();
+             LoadCustomLuts();
              dialog.showLuts();
              return false;
          }},

@@ -2,11 +2,12 @@
 #include "catalogues/pluginIds.h"
 #include "core/flags.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/numberText.h"
 #include "core/options.h"
 #include "gui/floatSlider.h"
 #include "gui/helpPage.h"
+#include "settings/colorManagement.h"
+#include "settings/lutFile.h"
 #include "settings/window/gadgets.h"
 #include "settings/window/rows.h"
 #include "settings/window/settingsDialog.h"
@@ -50,7 +51,7 @@ void Settings::fillDialog(SettingsDialog* dialog) {
 }
 
 void SettingsDialog::showAll() {
-    liveSettings->setDoc(GetActiveDocument(), liveController->engineStarted);
+    liveSettings->setDoc(GetActiveDocument(), engineStarted);
     liveSettings->readPrmsFrScn(true);
     showColorManagement();
     showOptions();
@@ -69,7 +70,7 @@ void SettingsDialog::showSettings(Settings& settings) {
     for (const setting::Section& section : setting::sections()) setting::showValues(*this, section.rows, settings);
     setting::showValues(*this, setting::display, settings);
     for (Int32 bit = 0; bit < 8; ++bit) SetBool(firstLogSwitch + bit, logMask >> bit & 1);
-    SetString(logFile, liveController->logPath.GetString());
+    SetString(logFile, getLogPath().GetString());
     SetString(lutFile, settings.lutFile.GetString());
     showLuts();
     showViewAndLook();
@@ -80,13 +81,13 @@ void SettingsDialog::showSettings(Settings& settings) {
 }
 
 void SettingsDialog::showLuts() {
-    const std::vector<String>& luts = liveController->customLuts;
+    const std::vector<String>& luts = customLuts->files;
     fillList(*this, presetLuts, {"none"}, luts);
     SetInt32(presetLuts, findLast(luts, liveSettings->customLutName.GetString()) + 1);
 }
 
 void SettingsDialog::showViewAndLook() {
-    const auto& [views, looks] = std::tie(liveController->ocioViews, liveController->ocioLooks);
+    const auto& [views, looks] = std::tie(liveColors->getViews(), liveColors->getLooks());
     fillList(*this, view, {}, views);
     fillList(*this, look, {"Use view look(s)", "None"}, looks);
     SetInt32(view, std::max(0, findLast(views, liveSettings->ocioViewName)));
@@ -164,7 +165,7 @@ void SettingsDialog::showDevices() {
     SetBool(useRtx, getAppPreference352());
     SetBool(compositeAovs, getAppPreference433());
     SetInt32(renderPriority, pluginPrefs->renderPriority);
-    if (!liveController->engineStarted) return;
+    if (!engineStarted) return;
     for (Int32 i = 0; i < ApiRenderEngine::getDeviceCount(); ++i) {
         SetString(firstDevice + i, numberText(i + 1) + ":" + ApiRenderEngine::getDeviceName(i));
         SetBool(firstDevice + i, ApiRenderEngine::isDeviceUsedForRendering(i));
@@ -178,11 +179,10 @@ void SettingsDialog::showDevices() {
 void SettingsDialog::showColorManagement() {
     constexpr Int32 kLinearSrgb = 2, kAces = 3; // as the engine numbers them
     BaseContainer& chosen = pluginPrefs->ocioOptions;
-    const lumoraLive& live = *liveController;
     if (chosen.GetBool(ocioAutomatic)) {
-        if (live.intermediateSpace == kLinearSrgb || live.intermediateSpace == kAces)
-            chosen.SetInt32(ocioIntermediate, live.intermediateSpace - kLinearSrgb);
-        chosen.SetString(ocioIntermediateName, live.intermediateSpaceName);
+        if (liveColors->getIntermediateSpace() == kLinearSrgb || liveColors->getIntermediateSpace() == kAces)
+            chosen.SetInt32(ocioIntermediate, liveColors->getIntermediateSpace() - kLinearSrgb);
+        chosen.SetString(ocioIntermediateName, liveColors->getIntermediateSpaceName());
         chosen.SetString(ocioLabel, {});
     }
     fillList(*this, intermediate, {"Linear sRGB", "ACES 2065-1"}, {});
@@ -199,7 +199,7 @@ void SettingsDialog::showColorManagement() {
     SetInt32(intermediateOcio, 0);
     SetBool(automatic, chosen.GetBool(ocioAutomatic));
     Enable(manualGroup, !chosen.GetBool(ocioAutomatic));
-    HideElement(intermediateGroup, !live.ocioLoaded);
+    HideElement(intermediateGroup, !liveColors->isLoaded());
     showViewAndLook();
     RelayoutGroup(colorManagement);
 }

@@ -1,5 +1,4 @@
 // The pages of the settings window, in their order, and its menus.
-#include "core/lumoraLive.h"
 #include "core/numberText.h"
 #include "core/options.h"
 #include "gui/presetListDialog.h"

@@ -2,12 +2,15 @@
 #include "core/engine/deviceManager.h"
 #include "core/files/sessionLog.h"
 #include "core/files/texturePath.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
 #include "core/messages.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 #include "core/options.h"
 #include "core/updates.h"
+#include "gui/nodeChoice.h"
+#include "materials/osl/scriptFolder.h"
+#include "settings/colorManagement.h"
 #include "settings/lutFile.h"
 #include "settings/window/gadgets.h"
 #include "settings/window/rows.h"
@@ -35,7 +38,7 @@ Bool setEnginePreference(Attribute attribute, const Lumora::Value& value) {
 void setDeviceSwitch(Attribute attribute, Bool DeviceManager::*kept, Bool on) {
     if (!setEnginePreference(attribute, on)) return;
     ApiRenderEngine::saveRenderDeviceConfig();
-    DeviceManager& devices = *liveController->deviceManager;
+    DeviceManager& devices = *deviceManager;
     devices.*kept = on;
     devices.followChoice();
 }
@@ -79,7 +82,7 @@ Bool switchOslShaders(Bool on) {
         if (ownsShaderOfType(material, shaderType::noiseShader) ||
             ownsShaderOfType(material, shaderType::gradientShader))
             material->Message(nodeMessage::MSG_UPDATE);
-    if (liveController->engineStarted) RequestUpdate(updateOfMaterials);
+    if (engineStarted) RequestUpdate(updateOfMaterials);
     EventAdd();
     return true;
 }
@@ -106,7 +109,7 @@ Bool SettingsDialog::editOption(const setting::Row<PluginPrefs>& row, const Edit
     if (row.gadget == environmentColor) { // the scene has one of its own
         recordEdit(edit);
         liveSettings->setVectorByName("Other", "envClr", false, edit.color());
-        if (liveController->engineStarted) RequestUpdate(updateOfLights);
+        if (engineStarted) RequestUpdate(updateOfLights);
     }
     if (!edit.inDrag()) { // the last action of a drag is none
         setting::showRow(*this, row, *pluginPrefs);
@@ -149,12 +152,12 @@ std::span<const SettingsDialog::Action> SettingsDialog::optionActions() {
          }},
         {deviceSettings, deviceSettings,
          [](SettingsDialog& dialog, const Edit&) {
-             if (!liveController->engineStarted) return true;
+             if (!engineStarted) return true;
              const Bool wasPaused = ApiRenderEngine::isRenderingPaused();
              ApiRenderEngine::pauseRendering();
              ApiRenderEngine::openDeviceSettings();
              ApiRenderEngine::saveRenderDeviceConfig();
-             DeviceManager& devices = *liveController->deviceManager;
+             DeviceManager& devices = *deviceManager;
              devices.readDeviceSettings();
              devices.compositeAovsOnGpu = getAppPreference433();
              dialog.showDevices();
@@ -217,7 +220,7 @@ std::span<const SettingsDialog::Action> SettingsDialog::optionActions() {
          [](SettingsDialog& dialog, const Edit& edit) {
              pluginPrefs->ocioOptions.SetBool(ocioUseOtherFile, edit.isOn());
              setEnginePreference(Attribute::useOtherOcioConfiguration, edit.isOn());
-             liveController->loadOcioConfig();
+             liveColors->loadOcioConfig();
              pluginPrefs->ocioOptions.SetString(ocioIntermediateName, {});
              liveSettings->setOcioViewLook({}, {}, liveSettings->Ci.forceToneMapping);
              dialog.showColorManagement();
@@ -230,7 +233,7 @@ std::span<const SettingsDialog::Action> SettingsDialog::optionActions() {
              pluginPrefs->ocioOptions.SetInt32(ocioIntermediate, edit.choice());
              setEnginePreference(Attribute::intermediateColorSpaceMode, kLinearSrgb + edit.choice());
              keepOptions();
-             liveController->updateOcioView();
+             liveColors->updateOcioView();
              return true;
          }},
         {selectSpace, selectSpace,
@@ -239,7 +242,7 @@ std::span<const SettingsDialog::Action> SettingsDialog::optionActions() {
          [](SettingsDialog& dialog, const Edit& edit) {
              pluginPrefs->ocioOptions.SetBool(ocioAutomatic, edit.isOn());
              setEnginePreference(Attribute::autoIntermediateColorSpace, edit.isOn());
-             liveController->updateOcioView();
+             liveColors->updateOcioView();
              dialog.showColorManagement();
              keepOptions();
              return true;
@@ -300,7 +303,7 @@ std::span<const SettingsDialog::Path> SettingsDialog::pathRows() {
          [](SettingsDialog& dialog, const String& path) {
              pluginPrefs->customLutPath = path;
              keepOptions();
-             liveController->LoadCustomLuts();
+             LoadCustomLuts();
              dialog.showLuts();
              return String();
          }},
@@ -309,8 +312,8 @@ std::span<const SettingsDialog::Path> SettingsDialog::pathRows() {
              if (path == pluginPrefs->oslScriptPath) return String();
              pluginPrefs->oslScriptPath = path;
              keepOptions();
-             liveController->LoadOslScripts();
-             liveController->buildNodeCatalog();
+             LoadOslScripts();
+             buildNodeCatalog(oslScripts->files, oslScripts->categories);
              follow(setting::After::nodeEditor);
              return String();
          }},
@@ -323,7 +326,7 @@ String SettingsDialog::takeOcioFile(const String& path) {
     const Bool isNew = path != chosen.GetString(ocioConfigFile);
     chosen.SetString(ocioConfigFile, path);
     setEnginePreference(Attribute::ocioConfigurationFile, path.ToUtf8());
-    liveController->loadOcioConfig();
+    liveColors->loadOcioConfig();
     if (isNew) {
         chosen.SetString(ocioIntermediateName, {});
         liveSettings->setOcioViewLook(liveSettings->ocioViewName, liveSettings->ocioLookName,
@@ -331,17 +334,17 @@ String SettingsDialog::takeOcioFile(const String& path) {
     }
     keepOptions();
     showColorManagement();
-    return path.IsEmpty() || liveController->ocioLoaded ? "" : "This is no OCIO configuration.";
+    return path.IsEmpty() || liveColors->isLoaded() ? "" : "This is no OCIO configuration.";
 }
 
 void SettingsDialog::chooseIntermediateSpace() {
     String label;
-    const String name = liveController->showColorSpaceMenu(label);
+    const String name = liveColors->showColorSpaceMenu(label);
     if (name.IsEmpty()) return;
     pluginPrefs->ocioOptions.SetString(ocioIntermediateName, name);
     pluginPrefs->ocioOptions.SetString(ocioLabel, label);
     setEnginePreference(Attribute::intermediateColorSpaceName, name.ToUtf8());
     keepOptions();
-    liveController->updateOcioView();
+    liveColors->updateOcioView();
     showColorManagement();
 }

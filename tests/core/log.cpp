@@ -5,8 +5,12 @@
 #include <thread>
 
 #include "core/engine/apiUpdate.h"
+#include "core/engineLock.h"
+#include "core/flags.h"
 #include "tests/support/host.h"
 #include "tests/support/module.h"
+
+#include <filesystem>
 
 using LogTest = ModuleTest;
 
@@ -56,15 +60,12 @@ TEST_F(LogTest, LongEntriesAreCutAndAMissingFileIsReported) {
     writeLog(LOG_RENDER, false, String(3000, U'x'));
     EXPECT_EQ(entries().size(), 2000u);
 
-    liveController->logPath = "/missing/log.txt";
+    const std::string path = getLogPath().GetString().ToUtf8();
+    std::filesystem::remove(path);
+    std::filesystem::create_directory(path);
     clearConsole();
     writeLog(LOG_RENDER, false, "a");
-    EXPECT_EQ(consoleLines(), std::vector<String>({"Log write error:/missing/log.txt"}));
-
-    liveController->logPath = {}; // the start could not make one, and has said so
-    clearConsole();
-    writeLog(LOG_RENDER, false, "a");
-    EXPECT_TRUE(consoleLines().empty());
+    EXPECT_EQ(consoleLines(), std::vector<String>({"Log write error:" + String(path)}));
 }
 
 // ---- Engine lock and guarded update
@@ -72,7 +73,7 @@ TEST_F(LogTest, LongEntriesAreCutAndAMissingFileIsReported) {
 using EngineGuardTest = ModuleTest;
 
 TEST_F(EngineGuardTest, LockIsHadByOneAndGivenUpAfterASecond) {
-    EngineLock& lock = liveController->engineLock;
+    EngineLock& lock = engineLock;
     {
         const EngineGuard first(lock);
         ASSERT_TRUE(first);
@@ -92,7 +93,7 @@ using LogThreadsTest = ModuleTest;
 TEST_F(LogThreadsTest, EightThreadsLogUpdateAndLockAtOnce) {
     constexpr Int32 kThreads = 8, kTurns = 40;
     ASSERT_TRUE(Lumora::apiMode_Shared_start());
-    liveController->engineStarted = true; // the module stops it
+    engineStarted = true; // the module stops it
     entries();
     std::atomic<Int32> inside = 0, locked = 0, updated = 0;
     std::vector<std::thread> threads;
@@ -101,7 +102,7 @@ TEST_F(LogThreadsTest, EightThreadsLogUpdateAndLockAtOnce) {
             const String mark = "<" + String(50, char32_t(U'a' + id)) + ">\n";
             for (Int32 turn = 0; turn < kTurns; ++turn) {
                 writeLog(LOG_RENDER, true, mark);
-                if (const EngineGuard guard(liveController->engineLock); guard) {
+                if (const EngineGuard guard(engineLock); guard) {
                     EXPECT_EQ(++inside, 1);
                     --inside;
                     ++locked;

@@ -1,6 +1,7 @@
 // Figures of a running render, and engine updates, on a scene of nothing but light.
 #include "core/engine/apiUpdate.h"
 #include "core/engine/renderStats.h"
+#include "core/flags.h"
 #include "tests/support/host.h"
 #include "tests/support/module.h"
 
@@ -15,7 +16,7 @@ protected:
     void SetUp() override {
         ModuleTest::SetUp();
         ASSERT_TRUE(apiMode_Shared_start());
-        liveController->engineStarted = true; // the module stops it
+        engineStarted = true; // the module stops it
         target = ApiNode::create(NodeType::renderTarget, ApiProjectManager::rootNodeGraph(), true);
         target->inputNode(Pin::filmSettings)->setPinValue(Pin::resolution, Int2{16, 16}, true);
         target->createInternal(Pin::kernel, NodeType::pathTracingKernel, true, true)
@@ -44,7 +45,7 @@ TEST_F(RenderThreadsTest, StatusCountsSamples) {
     EXPECT_TRUE(ApiUpdate("test"));
     ASSERT_TRUE(bench::waitUntil(finished));
 
-    const RenderStatusText text = getRenderStatusText(0, statusDetails | statusTextures);
+    const RenderStatusText text = getRenderStatusText(0, statusDetails | statusTextures, {400, 300});
     const char* line = R"( Rendering:%100 sps:[\d.]+ Render time:00:00:\d\dsec\. spp/maxspp:16/16 Mem:\d+/\d+/\d+Mb)"
                        R"( Tri:0/0 hair:0 Mesh:0 clevel:\d+ size:400\*300 Textures: grey8/16: 0/0  rgb32/64: 0/0)";
     EXPECT_TRUE(std::regex_match(text.line.ToUtf8(), std::regex(line))) << text.line.ToUtf8();
@@ -69,9 +70,9 @@ TEST_F(RenderThreadsTest, UpdateIsRefusedWhileOneRunsAndTheImageLags) {
     ASSERT_LT(ApiRenderEngine::getRenderImageChangeLevel(), ApiRenderEngine::getCurrentChangeLevel());
     EXPECT_TRUE(canApiUpdate());
 
-    liveController->apiUpdateRunning = true;
+    apiUpdateRunning = true;
     EXPECT_FALSE(canApiUpdate());
     EXPECT_FALSE(ApiUpdate("second"));
     EXPECT_TRUE(newLog().ends_with("ApiUpdate Caller:second [FALSE]\n"));
-    liveController->apiUpdateRunning = false;
+    apiUpdateRunning = false;
 }

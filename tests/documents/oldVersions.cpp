@@ -1,7 +1,6 @@
 // Documents that older versions of the module have saved.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/document.h"
 #include "settings/settings.h"

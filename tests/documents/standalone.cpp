@@ -1,6 +1,7 @@
 // The scene in the engine's own program.
 #include "catalogues/pluginIds.h"
-#include "core/lumoraLive.h"
+#include "core/dialogs.h"
+#include "core/liveRender.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/pluginPrefs.h"
@@ -25,7 +26,7 @@ TEST_F(StandaloneTest, ScenesAreSavedAndOpenedThere) {
     bench::settle();
     for (const char* when : {"before the first send", "after a reset"}) {
         SCOPED_TRACE(when);
-        liveController->editInStandalone({});
+        editInStandalone({});
         ASSERT_TRUE(Lumora::ApiProjectManager::loadProject((home.path + "/temp.lms").c_str()));
         Lumora::ApiNodeArray meshes;
         Lumora::ApiProjectManager::rootNodeGraph()->findNodes(Lumora::NodeType::mesh, meshes, true);
@@ -35,13 +36,13 @@ TEST_F(StandaloneTest, ScenesAreSavedAndOpenedThere) {
 
     answerFile(Filename(scene));
     answerYesNo(true);
-    liveController->exportStandaloneScene("lms"); // nobody has said where the program is
+    exportStandaloneScene("lms"); // nobody has said where the program is
     ASSERT_TRUE(fs::exists(scene));
     EXPECT_TRUE(outsideCalls().empty());
 
     std::ofstream(program) << "-";
     pluginPrefs->standalonePath = String(program);
-    liveController->editInStandalone(String(scene));
+    editInStandalone(String(scene));
     ASSERT_EQ(outsideCalls().size(), 1u);
     EXPECT_EQ(outsideCalls()[0].file, String(scene));
 
@@ -49,7 +50,7 @@ TEST_F(StandaloneTest, ScenesAreSavedAndOpenedThere) {
     EXPECT_TRUE(Lumora::ApiProjectManager::rootNodeGraph()->findFirstNode(Lumora::NodeType::renderTarget));
 
     answerFile(Filename((folder / "gone" / "room.lms").string()));
-    liveController->exportStandaloneScene("lms");
+    exportStandaloneScene("lms");
     EXPECT_FALSE(fs::exists(folder / "gone"));
     EXPECT_EQ(liveController->renderState, stateIdle);
 }
@@ -74,11 +75,11 @@ TEST_F(StandaloneTest, MaterialsOfASceneFileComeIntoTheDocument) {
     const Filename file = GeGetC4DPath(hostFolder::preferencesFolder) + "stone.lms";
     answerFile(file);
     answerYesNo(false);
-    liveController->exportStandaloneScene("lms");
+    exportStandaloneScene("lms");
 
     BaseDocument* target = open();
     answerFile(file);
-    liveController->loadStandaloneScene();
+    loadStandaloneScene();
     const BaseMaterial* loaded = target->GetFirstMaterial();
     ASSERT_TRUE(loaded && !loaded->GetNext());
     EXPECT_EQ(loaded->GetName(), "stone");

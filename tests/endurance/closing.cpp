@@ -1,6 +1,8 @@
 // The user closes the host whenever he likes: it ends soon, whatever is at work.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
+#include "core/dialogs.h"
+#include "core/exportWish.h"
 #include "materials/osl/osl.h"
 #include "platform/host/rendering/pictureViewer.h"
 #include "tests/live/liveScene.h"
@@ -50,9 +52,9 @@ public:
     }
     void exportPackage() {
         live().initLumoraLive();
-        live().ivexExportStart = 0;
-        live().ivexExportEnd = 90;
-        live().openAnimatedIvexExport((home.path + "/moving.ivex").c_str());
+        exportWish->firstFrame = 0;
+        exportWish->lastFrame = 90;
+        openAnimatedIvexExport((home.path + "/moving.ivex").c_str());
     }
     void runScript() {
         render();

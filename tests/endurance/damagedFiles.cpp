@@ -2,7 +2,7 @@
 
 #include "catalogues/pluginIds.h"
 #include "core/files/sessionLog.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/pluginPrefs.h"
 #include "materials/osl/glsl.h"
 #include "materials/osl/osl.h"
@@ -12,6 +12,7 @@
 #include "platform/host/program/scriptNode.h"
 #include "render/aovs/aovTable.h"
 #include "res/description/ScatterObject.h"
+#include "settings/colorManagement.h"
 #include "settings/presets.h"
 #include "tests/support/sentDocument.h"
 #include "tools/versionDialog.h"
@@ -265,7 +266,7 @@ void writeColorConfig(const std::string& path) {
 void readColorConfig(const std::string& path) {
     const FreshCopy copy(path);
     pluginPrefs->ocioOptions.SetString(ocioConfigFile, String(copy.path.string()));
-    liveController->loadOcioConfig();
+    liveColors->loadOcioConfig();
 }
 
 constexpr FileKind kFiles[] = {

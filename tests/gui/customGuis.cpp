@@ -1,7 +1,6 @@
 // The controls that every number and colour of the module's parameters is edited with, as the attribute view shows
 // them.
 #include "catalogues/pluginIds.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
 #include "core/pluginPrefs.h"
@@ -161,7 +160,7 @@ TEST_F(AttributeTest, ChosenColorsAreOneUndoStepUntilItIsTakenBack) {
     const auto getColor = [&] { return getPrmVector(material, kAlbedo, Vector(-1)); };
     const Vector before = getColor();
     ColorInputDialog::show(material, kAlbedo, before);
-    ColorInputDialog& chooser = *liveController->colorChooserDialog;
+    ColorInputDialog& chooser = *colorChooserDialog;
     Vector shown;
     Float brightness = 0;
     ASSERT_TRUE(chooser.GetColor(kField, shown, brightness));

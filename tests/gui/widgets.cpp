@@ -1,16 +1,16 @@
 // Pictures, previews, gadgets, menus and scripts that several windows share.
-#include "catalogues/icons.h"
 #include "catalogues/nodeCatalog.h"
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineGraph.h"
 #include "core/files/textFile.h"
-#include "core/lumoraLive.h"
 #include "gui/bitmapTools.h"
 #include "gui/dialogGadget.h"
 #include "gui/popupMenu.h"
+#include "gui/sharedIcons.h"
 #include "materials/materialPreview.h"
 #include "tools/pythonScript.h"
 
+#include "gui/nodeChoice.h"
 #include "tests/support/host.h"
 
 namespace {
@@ -145,7 +145,7 @@ TEST_F(WidgetsTest, GadgetsAreBuilt) {
 }
 
 TEST_F(WidgetsTest, MenusOfferWhatFits) {
-    liveController->nodeCatalog.clear();
+    (*nodeCatalog).clear();
     const struct {
         const char* name;
         Int32 id;
@@ -155,7 +155,7 @@ TEST_F(WidgetsTest, MenusOfferWhatFits) {
     for (const auto& row : catalog) {
         NodeCatalogEntry entry;
         entry.name = row.name, entry.pluginId = row.id, entry.category = row.category;
-        liveController->nodeCatalog.push_back(entry);
+        (*nodeCatalog).push_back(entry);
     }
     answerPopup(14);
     EXPECT_EQ(showShaderTypeMenu(0x10001), 14);

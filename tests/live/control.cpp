@@ -5,14 +5,16 @@
 #include "core/engine/apiUpdate.h"
 #include "core/engine/deviceManager.h"
 #include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "lumora.h"
 #include "platform/engine/testing.h"
 #include "settings/settings.h"
 #include "tests/support/host.h"
 #include "tests/support/renderData.h"
+#include "viewer/imageSize.h"
+#include "viewer/images/imageTransfer.h"
 #include "viewer/region.h"
 #include "viewer/renderDialog.h"
 
@@ -42,7 +44,7 @@ protected:
     }
     void start() {
         send(privateMessage::startEngine);
-        ASSERT_TRUE(live().engineStarted);
+        ASSERT_TRUE(engineStarted);
         send(privateMessage::startRender, 1, 1);
         ASSERT_EQ(live().renderState, stateRendering);
         send(privateMessage::viewerSized, 40, 30);
@@ -50,9 +52,8 @@ protected:
     // The engine's image once it has this size.
     AutoFree<BaseBitmap> waitForImage(Int32 width, Int32 height) {
         AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
-        EXPECT_TRUE(bench::waitUntil([&] {
-            return live().copyRenderToBitmap(image.get()) && image->GetBw() == width && image->GetBh() == height;
-        }));
+        EXPECT_TRUE(bench::waitUntil(
+            [&] { return copyRenderToBitmap(image.get()) && image->GetBw() == width && image->GetBh() == height; }));
         return image;
     }
     static void broadcast(Int32 command, const GeData& first = {}, const GeData& second = {}) {
@@ -83,13 +84,13 @@ TEST_F(LiveControlTest, TheCommandStartsTheEngineToo) {
             }
         return count > 100;
     };
-    live().activityEnded = true; // so it does not start
+    activityEnded = true; // so it does not start
     CallCommand(commandId::startRender);
     bench::settle();
     ASSERT_TRUE(renderDlg && renderDlg->IsOpen());
     EXPECT_TRUE(hasWarning());
 
-    live().activityEnded = false;
+    activityEnded = false;
     CallCommand(commandId::startRender);
     bench::settle();
     EXPECT_EQ(live().renderState, stateRendering);
@@ -146,14 +147,14 @@ TEST_F(LiveControlTest, OtherPluginsDriveTheRender) {
     }();
     start();
     broadcast(100, GeData(64), GeData(48));
-    EXPECT_EQ(std::pair(live().width, live().height), std::pair(64, 48));
+    EXPECT_EQ(std::pair(imageSize->getWidth(), imageSize->getHeight()), std::pair(64, 48));
     broadcast(108, pointer);
     EXPECT_EQ(state, stateRendering);
 
     requestApiUpdate("test");
     waitForImage(64, 48);
     broadcast(104, pointer);
-    EXPECT_TRUE(bench::waitUntil([&] { return live().sendImageToCallback() && images > 0; }));
+    EXPECT_TRUE(bench::waitUntil([&] { return sendImageToCallback() && images > 0; }));
     broadcast(104);
     broadcast(103);
     EXPECT_EQ(live().renderState, stateIdle);
@@ -186,7 +187,7 @@ TEST_F(LiveControlTest, AFullLogMaskTracesTheRender) {
 TEST_F(LiveControlTest, AfterAnExportTheRenderGoesOn) {
     start();
     answerFile(GeGetC4DPath(hostFolder::preferencesFolder) + "room.ivex");
-    live().exportStandaloneScene("ivex");
+    exportStandaloneScene("ivex");
     EXPECT_EQ(live().renderState, stateRendering);
     EXPECT_TRUE(
         bench::waitUntil([] { return !Lumora::ApiRenderEngine::getRenderResultStatistics().passes.empty(); }, 20000));
@@ -235,6 +236,27 @@ TEST_F(LiveControlTest, CopiedAndResetSettingsLeaveThePassesAsTheyAre) {
     }
 }
 
+// Of a script: whether a viewer was ever open or not. It holds until the user decides.
+TEST_F(LiveControlTest, ASizeThatAScriptAskedForShowsAtOnceAndStays) {
+    constexpr Int32 kSetSize = 100, kStart = 101;
+    addRenderData(document, 80, 60);
+    send(privateMessage::startEngine);
+    broadcast(kSetSize, 64, 36);
+    broadcast(kStart);
+    bench::settle();
+    EXPECT_TRUE(waitForImage(64, 36));
+    broadcast(kSetSize, 50, 20);
+    EXPECT_TRUE(waitForImage(50, 20));
+
+    liveSettings->setByCode({}, fourCC("LCKR"), false, true);
+    send(privateMessage::resolutionLock);
+    EXPECT_TRUE(waitForImage(80, 60));
+    liveSettings->setByCode({}, fourCC("LCKR"), false, false); // as an undo does, which tells nobody
+    const Int32 width = Int32(renderDlg->view.GetWidth() * renderDlg->GetPixelRatio());
+    ASSERT_NE(width, 80);
+    EXPECT_TRUE(bench::waitUntil([&] { return imageSize->getWidth() == width; }));
+}
+
 TEST_F(LiveControlTest, AlphaShowsInPlaceOfThePictureBehindTheScene) {
     BaseMaterial* green = BaseMaterial::Alloc(materialType::standardMaterial);
     BaseShader* color = BaseShader::Alloc(shaderType::colorShader);
@@ -253,7 +275,7 @@ TEST_F(LiveControlTest, AlphaShowsInPlaceOfThePictureBehindTheScene) {
         return bench::waitUntil([&] {
             Int32 r = 0, g = 0, b = 0;
             const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
-            if (!live().copyRenderToBitmap(image.get()) || image->GetBw() != 40) return false;
+            if (!copyRenderToBitmap(image.get()) || image->GetBw() != 40) return false;
             image->GetPixel(1, 1, r, g, b);
             return isGreen ? g > 200 && r < 50 : r < 10 && g < 10 && b < 10;
         });
@@ -276,7 +298,7 @@ TEST_F(LiveControlTest, ViewerListChoosesKernelAndChannel) {
     for (const auto& [index, kernel, alpha] : cases) {
         send(privateMessage::renderMode, index);
         EXPECT_EQ(liveSettings->kernelType, kernel) << index;
-        EXPECT_EQ(live().showAlphaChannel, alpha) << index;
+        EXPECT_EQ(shownPass->asAlpha, alpha) << index;
     }
     live().StopAndResetRender();
     send(privateMessage::renderMode, 1); // for the next send
@@ -285,12 +307,12 @@ TEST_F(LiveControlTest, ViewerListChoosesKernelAndChannel) {
 
 TEST_F(LiveControlTest, RegionsReachTheEngineWhicheverWayTheyWereDrawn) {
     start();
-    live().renderRegionOn = live().filmRegionOn = true;
+    regions->renderOn = regions->filmOn = true;
     RegionRecord region;
     region.x = 30, region.y = 20, region.width = -20, region.height = -10;
-    live().regionList = {region};
-    EXPECT_TRUE(live().processRegions(1));
-    EXPECT_FALSE(live().processRegions(1));
+    regions->list = {region};
+    EXPECT_TRUE(processRegions(1));
+    EXPECT_FALSE(processRegions(1));
     Bool isOn = false;
     Lumora::UInt2 from, to;
     std::uint32_t feather = 0;
@@ -307,7 +329,7 @@ TEST_F(LiveControlTest, AfterAFailureTheRenderCanGoOn) {
                                           [] { send(privateMessage::startRender, 1, 1); }};
     for (const auto& goOn : ways) {
         SCOPED_TRACE(&goOn - ways);
-        waitForImage(live().width, live().height);
+        waitForImage(imageSize->getWidth(), imageSize->getHeight());
         Lumora::Testing::failNextRender();
         ApiRenderEngine::restartRendering();
         ASSERT_TRUE(bench::waitUntil([&] { return live().renderState == stateIdle; }));
@@ -315,7 +337,7 @@ TEST_F(LiveControlTest, AfterAFailureTheRenderCanGoOn) {
         EXPECT_EQ(live().renderState, stateRendering);
         document->InsertObject(BaseObject::Alloc(objectType::sphere));
         EventAdd();
-        EXPECT_TRUE(bench::waitUntil([&] { return live().copyRenderToBitmap(AutoFree(BaseBitmap::Alloc()).get()); }));
+        EXPECT_TRUE(bench::waitUntil([&] { return copyRenderToBitmap(AutoFree(BaseBitmap::Alloc()).get()); }));
     }
 }
 
@@ -323,7 +345,7 @@ TEST_F(LiveControlTest, AfterAFailureTheRenderCanGoOn) {
 TEST_F(LiveControlTest, TheChoiceOfDevicesOutlivesAllWhoUseThem) {
     constexpr Int32 kTurns = 200;
     start();
-    DeviceManager& devices = *live().deviceManager;
+    DeviceManager& devices = *deviceManager;
     const DeviceManager::Flags chosen = devices.renderFlags;
     std::atomic<Bool> isOver = false;
     std::thread reader([&] {

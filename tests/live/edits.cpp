@@ -14,12 +14,14 @@
 #include "res/description/LumoraObjectTag.h"
 #include "res/description/ScatterObject.h"
 #include "res/description/VPrenderer.h"
+#include "scene/liveUpdates.h"
 #include "scene/mainGroup.h"
 #include "settings/settings.h"
 #include "tests/live/engineDescription.h"
 #include "tests/live/liveScene.h"
 #include "tests/support/film.h"
 #include "tests/support/renderData.h"
+#include "viewer/images/imageTransfer.h"
 #include "viewer/renderDialog.h"
 #include "viewer/viewerCommand.h"
 
@@ -53,7 +55,7 @@ protected:
     // What stands in the middle of the picture: 'r', 'g' or 'b' for the colour of the cube, '-' for none.
     static char middle() {
         const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
-        if (!live().copyRenderToBitmap(image.get())) return '?';
+        if (!copyRenderToBitmap(image.get())) return '?';
         Int32 r = 0, g = 0, b = 0;
         image->GetPixel(image->GetBw() / 2, image->GetBh() / 2, r, g, b);
         const auto leads = [](Int32 one, Int32 other, Int32 third) { return one > 2 * std::max(other, third) + 10; };
@@ -374,7 +376,7 @@ TEST_F(EditsTest, ManyNewMaterialsArriveOneAfterTheOther) {
         if (i == 0) static_cast<TextureTag*>(cube->GetTag(tagType::texture))->SetMaterial(made);
     }
     const Int32 before = pendingUpdateFlags;
-    live().checkMaterialUpdates();
+    checkMaterialUpdates();
     EXPECT_NE(pendingUpdateFlags & ~before & updateOfMaterials, 0);
     edited();
     EXPECT_TRUE(shows('g'));
@@ -502,7 +504,7 @@ TEST_F(EditsTest, APreviewEndsWithItsMaterial) {
     startInViewer();
     ASSERT_TRUE(shows('r'));
     matMngr->setPreviewMaterial(shown);
-    live().setMaterialPreviewMode(true, shown);
+    setMaterialPreviewMode(true, shown);
     requestApiUpdate("test");
     EXPECT_TRUE(shows('g'));
     shown->Remove();
@@ -564,7 +566,7 @@ TEST_F(EditsTest, NothingIsReadThatWasDeleted) {
     startInViewer();
     BaseList2D* shaders[] = {aov, color};
     for (BaseList2D*& shader : shaders) BaseList2D::Free(shader);
-    live().showSceneInfo();
+    showSceneInfo();
     edited();
     paint(kGreen);
     EXPECT_TRUE(shows('g'));
@@ -579,7 +581,7 @@ TEST_F(EditsTest, NothingIsReadThatWasDeleted) {
     EXPECT_EQ(live().renderState, stateClosed);
     send(privateMessage::kernelChanged, kernelPathTracing, UInt64(-1));
     press(viewerCommand::lockResolution);
-    live().showSceneInfo();
+    showSceneInfo();
     liveSettings->readPrmsFrScn(false);
     EXPECT_EQ(liveSettings->kernelType, kernelPathTracing);
 }

@@ -1,8 +1,9 @@
 // The scenes that a newcomer tries first.
 #include "core/engine/apiUpdate.h"
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "tests/support/host.h"
+#include "viewer/imageSize.h"
+#include "viewer/images/imageTransfer.h"
 
 #include <set>
 
@@ -20,12 +21,11 @@ TEST_F(ExamplesTest, EachShowsSomething) {
             SpecialEventAdd(message, 0, 1);
             bench::settle();
         }
-        liveController->setResolution(kWidth, kHeight);
+        imageSize->setResolution(kWidth, kHeight);
         requestApiUpdate("examples");
 
         const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
-        ASSERT_TRUE(bench::waitUntil(
-            [&] { return liveController->copyRenderToBitmap(image.get()) && image->GetBw() == kWidth; }));
+        ASSERT_TRUE(bench::waitUntil([&] { return copyRenderToBitmap(image.get()) && image->GetBw() == kWidth; }));
         std::set<Int32> tones; // a picture of anything has many
         for (Int32 i = 0; i < kWidth * kHeight; ++i) {
             Int32 red = 0, green = 0, blue = 0;

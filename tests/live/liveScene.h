@@ -3,7 +3,7 @@
 
 #include "catalogues/pluginIds.h"
 #include "core/flags.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/messages.h"
 #include "lumora.h"
 #include "platform/engine/testing.h"

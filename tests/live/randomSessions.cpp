@@ -126,7 +126,7 @@ protected:
             {"final frames", [] { startPictureViewerRender(GetActiveDocument()); }},
             {"final frames", [] { startPictureViewerRender(GetActiveDocument()); }},
             {"break final frames", [] { breakPictureViewerRender(); }},
-            {"export", [&] { live().openAnimatedIvexExport((home.path + "/out.ivex").c_str()); }},
+            {"export", [&] { openAnimatedIvexExport((home.path + "/out.ivex").c_str()); }},
             {"end export", [] { closeWindow(exportWindow); }},
             {"viewer", [] { CallCommand(kWindowPlugin); }},
             {"close viewer",

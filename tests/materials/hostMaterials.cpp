@@ -1,7 +1,7 @@
 // The host's shaders and materials, as the engine shows them.
 #include "catalogues/pluginIds.h"
 #include "core/bakeSettings.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
 #include "core/pluginPrefs.h"
 #include "scene/imageObject.h"
 #include "tests/materials/drawn.h"
@@ -178,7 +178,7 @@ TEST_F(HostLooks, BackgroundsShowAnyShader) {
 
 // Textures that only the engine can compute show in the host's shaders too.
 TEST_F(HostLooks, BakedShadersShowTheModulesTexturesInThem) {
-    liveController->engineStarted = true;
+    engineStarted = true;
     document->GetDataInstance()->SetInt32(documentParam::linearWorkflow, 1);
     manager.readDocument();
     constexpr Int32 kOslCode = 1901;
@@ -199,7 +199,7 @@ TEST_F(HostLooks, BakedShadersShowTheModulesTexturesInThem) {
         EXPECT_GT(spread, 0.3);
         EXPECT_LT(difference, 0.03);
     }
-    liveController->engineStarted = false;
+    engineStarted = false;
 }
 
 TEST_F(HostLooks, BakedLayersShowTheShadersBelowThem) {

@@ -3,8 +3,10 @@
 #include "catalogues/nodes/node.h"
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineGraph.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/pluginPrefs.h"
+#include "scene/sceneSend.h"
 #include "tests/materials/scene.h"
 
 #include <fstream>
@@ -412,13 +414,13 @@ class MaterialThreads : public MaterialTest {
 protected:
     void SetUp() override {
         MaterialTest::SetUp();
-        liveController->engineStarted = true;
+        engineStarted = true;
         liveController->activeDoc = document;
     }
 
     static std::vector<std::string> send(Bool sideBySide) {
         pluginPrefs->multiThreadMaterials = sideBySide;
-        liveController->createMaterials();
+        createMaterials();
         std::vector<std::string> nodes;
         for (Int32 i = 0; i < matMngr->getCount(); ++i) nodes.push_back(describe(matMngr->getRecord(i)->outputNode));
         return nodes;

@@ -8,6 +8,8 @@
 #include "materials/previewThread.h"
 #include "materials/toHost/matConverter.h"
 #include "tests/live/liveScene.h"
+#include "viewer/picking.h"
+#include "viewer/previewMode.h"
 
 #include <thread>
 
@@ -151,25 +153,25 @@ TEST_F(PreviewThreadsTest, WhoAsksAtTheSameTimeGetsTheRightPictureOrNone) {
 
 TEST_F(PreviewMode, OneMaterialTakesThePlaceOfTheScene) {
     ApiNode* const scene = live().renderTarget;
-    live().setMaterialPreviewMode(true, material);
-    EXPECT_EQ(live().getPreviewMaterial(), material);
-    ApiNode* preview = live().getPreviewRenderTarget();
+    setMaterialPreviewMode(true, material);
+    EXPECT_EQ(getPreviewMaterial(), material);
+    ApiNode* preview = getPreviewRenderTarget();
     ASSERT_TRUE(preview);
     EXPECT_EQ(ApiRenderEngine::getRenderTargetNode(), preview);
     EXPECT_EQ(preview->connectedNode(Pin::filmSettings)->getPinInt2(Pin::resolution), (Lumora::Int2{kWidth, kHeight}));
     Lumora::ApiChangeManager::update();
     EXPECT_TRUE(bench::waitUntil([] { // until the image shows the ball
         std::vector<PickedItem> items;
-        return live().pickItems(items, 0xffff, false, kWidth / 2, kHeight / 2) > 0 && items[0].name == "ball";
+        return pickItems(items, 0xffff, false, kWidth / 2, kHeight / 2) > 0 && items[0].name == "ball";
     }));
 
-    const ApiNodeGraph* graph = live().previewGraph;
-    live().setMaterialPreviewMode(false, nullptr);
+    const ApiNodeGraph* graph = materialPreview->graph;
+    setMaterialPreviewMode(false, nullptr);
     EXPECT_EQ(ApiRenderEngine::getRenderTargetNode(), scene);
-    EXPECT_EQ(live().getPreviewMaterial(), nullptr);
-    EXPECT_FALSE(live().materialPreviewMode);
-    live().setMaterialPreviewMode(true, material);
-    EXPECT_EQ(live().previewGraph, graph); // loaded once
+    EXPECT_EQ(getPreviewMaterial(), nullptr);
+    EXPECT_FALSE(materialPreview->isOn);
+    setMaterialPreviewMode(true, material);
+    EXPECT_EQ(materialPreview->graph, graph); // loaded once
 }
 
 // The attribute view shows larger ones than the material manager.

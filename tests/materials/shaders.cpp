@@ -1,7 +1,7 @@
 // Shaders as engine nodes: types, values on their pins, linked inputs, and nothing sent twice.
 #include "catalogues/nodes/node.h"
 #include "catalogues/pluginIds.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
 #include "tests/materials/drawn.h"
 
 #include <algorithm>
@@ -233,7 +233,7 @@ TEST_F(Patterns, AreToBeSeen) {
         }
         return most - least;
     };
-    liveController->engineStarted = true;
+    engineStarted = true;
     for (const Int32 type :
          {pluginId::RidgedFractal, pluginId::MarbleTexture, pluginId::TurbulenceTexture, pluginId::NoiseTexture,
           pluginId::SineWaveTexture, pluginId::ChecksMixTexture, pluginId::C4DNoiseTexture}) {
@@ -249,7 +249,7 @@ TEST_F(Patterns, AreToBeSeen) {
         EXPECT_GT(contrast(sample), 0.1) << type;
         shader->FreeRender();
     }
-    liveController->engineStarted = false;
+    engineStarted = false;
 }
 
 // Whatever an input for textures takes, of every kind that it has.

@@ -1,7 +1,7 @@
 // The example scene that shows the host's materials beside the same ones made with the module's.
-#include "core/lumoraLive.h"
 #include "core/messages.h"
 #include "tests/support/host.h"
+#include "viewer/images/imageTransfer.h"
 
 namespace {
 
@@ -45,7 +45,7 @@ TEST_F(Twins, HostMaterialsLookLikeTheModulesOwn) {
         },
         240000));
     const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
-    ASSERT_TRUE(liveController->copyRenderToBitmap(image.get()));
+    ASSERT_TRUE(copyRenderToBitmap(image.get()));
     ASSERT_EQ(image->GetBw(), kWidth);
 
     const BaseObject* camera = document->SearchObject("Camera");

@@ -1,6 +1,6 @@
 // The module's one-click commands, as a menu calls them.
 #include "core/engine/engineOwner.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "tests/support/host.h"
 
 namespace {

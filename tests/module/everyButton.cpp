@@ -2,6 +2,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/commandIds.h"
 #include "core/dialogs.h"
+#include "core/flags.h"
 #include "platform/host/nodes/attributes.h"
 #include "platform/host/nodes/registry.h"
 #include "platform/host/program/events.h"
@@ -108,7 +109,7 @@ TEST_F(EveryButton, CommandsDoSomething) {
 }
 
 TEST_F(EveryButton, NothingBreaksWithoutAnEngine) {
-    live().activityEnded = true; // so it does not start
+    activityEnded = true; // so it does not start
     for (const Registration& each : registrations()) {
         if (!findCommand(each.id)) continue;
         CallCommand(each.id);
@@ -119,7 +120,7 @@ TEST_F(EveryButton, NothingBreaksWithoutAnEngine) {
         renderDlg->commandDispatch(id, {});
         bench::settle();
     }
-    live().activityEnded = false;
+    activityEnded = false;
     startLive();
 }
 

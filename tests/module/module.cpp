@@ -7,7 +7,9 @@
 #include <sstream>
 
 #include "core/engine/deviceManager.h"
-#include "core/lumoraLive.h"
+#include "core/exportWish.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "platform/engine/testing.h"
 
 namespace {
@@ -184,17 +186,16 @@ TEST_F(StartTest, CommandLineAsksForAnExport) {
     };
     for (const auto& [arguments, left, path, start, end, step] : cases) {
         SCOPED_TRACE(left);
-        lumoraLive& live = *liveController;
-        live.ivexExportPending = false;
+        exportWish->pending = false;
         clearConsole();
         Bool taken = false;
         EXPECT_EQ(readArguments(arguments, taken), left);
         EXPECT_EQ(taken, path != nullptr);
-        EXPECT_EQ(live.ivexExportPending, path != nullptr);
-        EXPECT_EQ(live.noGui, arguments.back() == "-nogui");
+        EXPECT_EQ(exportWish->pending, path != nullptr);
+        EXPECT_EQ(noGui, arguments.back() == "-nogui");
         if (!path) continue;
-        EXPECT_EQ(live.ivexExportPath, path);
-        EXPECT_EQ(std::pair(live.ivexExportStart, live.ivexExportEnd), std::pair(start, end));
+        EXPECT_EQ(exportWish->path, path);
+        EXPECT_EQ(std::pair(exportWish->firstFrame, exportWish->lastFrame), std::pair(start, end));
         EXPECT_EQ(consoleLines(),
                   std::vector<String>({"Export ivex:" + String(path) + "  start:" + String::IntToString(start) +
                                        "  end:" + String::IntToString(end) + "  step:" + String::IntToString(step)}));
@@ -214,12 +215,12 @@ TEST_F(StartTest, CommandLineChoosesDevices) {
 
     ASSERT_TRUE(Lumora::apiMode_Shared_start());
     Lumora::Testing::setDevices({{}, {}, {}, {}});
-    liveController->engineStarted = true;
+    engineStarted = true;
     EXPECT_EQ(readArguments({"-lumoraGPU", "0:TRUE 1:FALSE 3:TRUE 250:TRUE -1:TRUE x", "-next"}, taken), "- - -next ");
     EXPECT_TRUE(taken);
     EXPECT_EQ(active(), "1001");
-    EXPECT_TRUE(liveController->deviceManager->renderFlags[3]);
-    EXPECT_FALSE(liveController->deviceManager->renderFlags[1]);
+    EXPECT_TRUE(deviceManager->renderFlags[3]);
+    EXPECT_FALSE(deviceManager->renderFlags[1]);
 
     EXPECT_EQ(readArguments({"-lumoraGPU"}, taken), "- ");
     EXPECT_TRUE(taken);

@@ -8,9 +8,11 @@
 #include "catalogues/nodeCatalog.h"
 #include "core/dialogs.h"
 #include "core/engine/engineOwner.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
+#include "gui/nodeChoice.h"
 #include "render/aovs/aovTable.h"
 #include "tests/support/host.h"
 #include "tests/support/module.h"
@@ -55,7 +57,7 @@ TEST_F(LiveStartTest, LogNamesModuleEngineAndMachine) {
 }
 
 TEST_F(LiveStartTest, EndIsLoggedOnceAndNothingIsAsked) {
-    const std::string path = liveController->logPath.GetString().ToUtf8();
+    const std::string path = getLogPath().GetString().ToUtf8();
     newLog();
     session.End();
     const std::string log = readFile(path);
@@ -88,11 +90,11 @@ TEST_F(LiveStartTest, ViewerNamesTheState) {
         return bench::look(*viewer, 10609).text;
     };
     EXPECT_EQ(shown(2), ""); // the engine does not run
-    liveController->engineStarted = true;
+    engineStarted = true;
     const std::pair<Int32, const char*> states[] = {{1, "NOTINIT"}, {2, "READY"}, {4, "EXPORTING"}, {5, "RENDERING"},
                                                     {7, "IDLE"},    {3, "IDLE"},  {6, "FINISHED"}};
     for (const auto& [state, text] : states) EXPECT_EQ(shown(state), text);
-    liveController->engineStarted = false;
+    engineStarted = false;
     renderDlg = nullptr;
 }
 
@@ -101,7 +103,7 @@ TEST_F(LiveStartTest, TheNodeEditorOffersScriptsThatCameMeanwhile) {
     std::filesystem::create_directories(home.path + "/scripts/own");
     std::ofstream(home.path + "/scripts/own/late.osl") << "shader late(output color result = 0) {}";
     openWindow(nodeEditorWindow);
-    EXPECT_TRUE(std::ranges::count(liveController->nodeCatalog, String("own/late.osl"), &NodeCatalogEntry::scriptPath));
+    EXPECT_TRUE(std::ranges::count((*nodeCatalog), String("own/late.osl"), &NodeCatalogEntry::scriptPath));
 }
 
 // ---- The end during a send
@@ -154,7 +156,7 @@ TEST_F(HostTest, ClassThatIsRefusedStopsTheStart) {
 TEST_F(HostTest, StartGoesOnWithoutALogFile) {
     std::filesystem::create_directory(home.path + "/c4dlumoralog.txt");
     load("c4dLumora-R27");
-    EXPECT_TRUE(liveController->logPath.IsEmpty());
+    EXPECT_TRUE(getLogPath().IsEmpty());
     EXPECT_TRUE(std::ranges::any_of(
         consoleLines(), [](const String& line) { return line.StartsWith("Couldn't created the log file:"); }));
 }

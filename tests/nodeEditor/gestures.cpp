@@ -1,9 +1,9 @@
 // The mouse on the canvas of the node editor: wires, boxes and menus.
 #include "catalogues/pluginIds.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "materials/matManager.h"
 
+#include "nodeEditor/nodeEditorDialog.h"
 #include "tests/nodeEditor/canvas.h"
 
 namespace {
@@ -244,9 +244,9 @@ TEST_F(NodeEditorTest, AMaterialIsDraggedOutToTheViewer) {
     constexpr Int32 kKeys = qualifier::qualifierCtrl + qualifier::qualifierAlt;
     const bench::Point from = title(material);
     bench::drag(*canvas, {from, {from.x, 850}}, {.qualifier = kKeys}); // dropped too early
-    EXPECT_FALSE(liveController->pendingMaterial);
+    EXPECT_FALSE(*pendingMaterial);
     bench::drag(*canvas, {from, {from.x, -200}}, {.qualifier = kKeys});
-    EXPECT_EQ(liveController->pendingMaterial, material);
+    EXPECT_EQ(*pendingMaterial, material);
     EXPECT_EQ(canvas->boxes.size(), 3u);
 }
 

@@ -9,6 +9,7 @@
 #include "nodeEditor/menus/insertNode.h"
 #include "nodeEditor/nodeEditorDialog.h"
 
+#include "gui/nodeChoice.h"
 #include "tests/live/liveScene.h"
 #include "tests/nodeEditor/translated.h"
 #include "tests/support/module.h"
@@ -51,7 +52,7 @@ protected:
                                     pluginId::InvertTexture, pluginId::CompositeTexture, pluginId::Transform};
         if (canvas->boxes.size() >= kMost) return;
         const Int32 type = kTypes[pick(std::size(kTypes))];
-        const auto& catalog = liveController->nodeCatalog;
+        const auto& catalog = (*nodeCatalog);
         insertNode(*canvas, *std::ranges::find(catalog, type, &NodeCatalogEntry::pluginId),
                    {Float(pick(900)), Float(pick(600))});
     }

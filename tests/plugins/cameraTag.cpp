@@ -1,6 +1,6 @@
 // The camera tag as the user meets it.
 #include "catalogues/pluginIds.h"
-#include "core/lumoraLive.h"
+#include "settings/lutFile.h"
 #include "tests/plugins/tagTest.h"
 
 namespace {
@@ -57,7 +57,7 @@ TEST_F(CameraTag, PutsItsFocusIntoTheCamera) {
 }
 
 TEST_F(CameraTag, NamesTheFileOfALutPreset) {
-    liveController->customLuts = {"first.cube", "second.cube", "third.cube"};
+    customLuts->files = {"first.cube", "second.cube", "third.cube"};
     const auto choose = [&](Int32 preset) {
         edit(1489, preset);
         return get(1490).GetFilename().GetString();

@@ -1,6 +1,6 @@
 // The image texture: its file, sequences, and what it shows and lists.
 #include "catalogues/pluginIds.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
 #include "core/messages.h"
 #include "tests/plugins/nodeTest.h"
 
@@ -152,7 +152,7 @@ TEST_F(ImageTextures, FollowARenamedFile) {
 
 TEST_F(ImageTextures, ShareTheCompressionOfAFile) {
     ASSERT_TRUE(Lumora::apiMode_Shared_start());
-    liveController->engineStarted = true;
+    engineStarted = true;
     const std::string path = savePicture("halves.png");
     choose(path);
     BaseList2D* twin = make(pluginId::ImageTexture);

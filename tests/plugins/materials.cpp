@@ -1,7 +1,7 @@
 // Materials and projections where they lean on other nodes.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
-#include "core/lumoraLive.h"
+#include "materials/osl/scriptFolder.h"
 #include "plugins/materials/previewedMaterial.h"
 #include "tests/plugins/nodeTest.h"
 
@@ -87,8 +87,8 @@ TEST_F(Materials, BecomeGlassWhenTheUserChoosesIt) {
 
 TEST_F(Materials, ProjectionsTakeTheirScriptFromThePresets) {
     std::ofstream(home.path + "/wave.osl") << "shader Wave(output point uvw = 0) {}";
-    liveController->oslFolder = String(home.path + "/");
-    liveController->oslScripts = {"missing.osl", "wave.osl"};
+    oslScripts->folder = String(home.path + "/");
+    oslScripts->files = {"missing.osl", "wave.osl"};
     BaseList2D* projection = make(pluginId::TextureProjection);
     AttributeView view({projection});
     view.edit(DescID(1360), 7);

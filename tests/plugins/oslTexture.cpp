@@ -2,8 +2,8 @@
 #include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/files/textFile.h"
-#include "core/lumoraLive.h"
 #include "materials/materialPreview.h"
+#include "materials/osl/scriptFolder.h"
 #include "tests/plugins/nodeTest.h"
 
 namespace {
@@ -68,10 +68,10 @@ TEST_F(OslTexture, ReadsAFileWithoutAnyCodeOfItsOwn) {
 }
 
 TEST_F(OslTexture, TakesAScriptThatCanBeRead) {
-    auto& scripts = liveController->oslScripts;
+    auto& scripts = oslScripts->files;
     const auto bricks = std::ranges::find(scripts, String("pattern/bricks.osl"));
     ASSERT_NE(bricks, scripts.end());
-    const auto& categories = liveController->oslScriptCategories;
+    const auto& categories = oslScripts->categories;
     set(3716, Int32(std::ranges::find(categories, String("pattern")) - categories.begin()));
     const std::vector<Int32> shown = choicesOf(node, 3717);
     EXPECT_EQ(shown.size(), std::size_t(std::ranges::count_if(

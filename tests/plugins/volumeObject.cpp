@@ -2,7 +2,7 @@
 #include "plugins/objects/volumeObject.h"
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "plugins/objects/objectFactory.h"

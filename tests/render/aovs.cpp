@@ -2,9 +2,9 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
+#include "render/aovs/aov.h"
 #include "render/aovs/aovList.h"
 #include "render/aovs/aovTable.h"
 #include "render/aovs/outputAov.h"
@@ -88,9 +88,9 @@ TEST_F(AovTest, AreAddedOrderedAndRemovedWithUndo) {
 }
 
 TEST_F(AovTest, KeepTheirOptionsInPresets) {
-    AovInfo wireframe = liveController->findAovInfo(NodeType::wireframeAov);
+    AovInfo wireframe = findAovInfo(NodeType::wireframeAov);
     wireframe.option1 = wireframe.option3 = 1;
-    const AovPreset preset{"Mine", true, {wireframe, liveController->findAovInfo(NodeType::uvCoordinatesAov)}};
+    const AovPreset preset{"Mine", true, {wireframe, findAovInfo(NodeType::uvCoordinatesAov)}};
     AovPreset read;
     read.fromContainer(preset.toContainer());
     ASSERT_EQ(read.infos.size(), 2u);
@@ -113,7 +113,7 @@ TEST_F(AovTest, OldPassesBecomeAovsInOneStep) {
     addRenderAov(videoPost, NodeType::shadowAov);
     for (const Int32 pass : {3451, 3335, 3380}) options.SetBool(pass, true); // diffuse, depth, denoised beauty
     options.SetFloat(3352, 250);
-    liveController->convertOldRenderPasses(videoPost);
+    convertOldRenderPasses(videoPost);
     EXPECT_EQ(names(), "Diffuse,Z-depth");
     EXPECT_EQ(getPrmFloat(getAov(videoPost, 1), 3392, 0), 250);
     EXPECT_EQ(getPrmFloat(getAov(videoPost, 1), 3397, 0), 5); // as in a new one

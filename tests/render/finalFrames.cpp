@@ -5,13 +5,16 @@
 #include "core/engine/deviceManager.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/renderRegion.h"
+#include "core/flags.h"
 #include "core/objects/objectWalk.h"
 #include "materials/matManager.h"
+#include "render/pictureViewer.h"
 #include "res/description/VPrenderer.h"
 #include "scene/motion/pvAnalysis.h"
 #include "settings/settings.h"
 #include "tests/live/liveScene.h"
 #include "tests/support/pictureViewer.h"
+#include "viewer/imageSize.h"
 #include "viewer/region.h"
 #include "viewer/renderDialog.h"
 #include "viewer/viewerCommand.h"
@@ -92,7 +95,7 @@ TEST_F(FinalFrameThreadsTest, AFrameIsRenderedAndTheLiveRenderComesBack) {
     EXPECT_EQ(live().renderState, stateClosed);
     EXPECT_TRUE(isEngineFree());
     EXPECT_EQ(live().activeDoc, document);
-    EXPECT_EQ(std::pair(live().width, live().height), std::pair(kWidth, kHeight));
+    EXPECT_EQ(std::pair(imageSize->getWidth(), imageSize->getHeight()), std::pair(kWidth, kHeight));
     startLive();
 }
 
@@ -110,8 +113,8 @@ TEST_F(FinalFrameThreadsTest, AFrameIsRenderedWholeDuringAPause) {
 
 TEST_F(FinalFrameThreadsTest, DevicesThatAreSwitchedOffHelpForOneRenderOnly) {
     startLive();
-    live().deviceManager->renderFlags = {}; // the user's choice
-    live().deviceManager->restoreDeviceStates(live().renderState);
+    deviceManager->renderFlags = {}; // the user's choice
+    deviceManager->restoreDeviceStates(live().renderState);
     options().SetBool(videoPostParam::allDevices, true);
     EXPECT_EQ(render(), renderResult::ok);
     EXPECT_EQ(findCubes().size(), 1U);
@@ -175,13 +178,13 @@ TEST_F(FinalFrameThreadsTest, FramesMayBringDocumentsOfTheirOwn) {
     call.seqIndex = 2;
     Settings settings;
     AutoFree<BaseDocument> last;
-    ASSERT_TRUE(live().initVpRender(document, &options(), kFrameWidth, kFrameHeight, 1));
+    ASSERT_TRUE(initVpRender(document, &options(), kFrameWidth, kFrameHeight, 1));
     for (Int32 frame = 0; frame < 3; ++frame) {
         SCOPED_TRACE(frame);
         AutoFree<BaseDocument> copy(static_cast<BaseDocument*>(document->GetClone(copyFlag::copyDocument)));
         copy->ExecutePasses(nullptr, true, true, true, buildFlag::copyPasses);
         settings.setDoc(copy.get(), true);
-        EXPECT_TRUE(live().startVpRender(copy.get(), &options(), &call, settings, 1, frame, 1, false));
+        EXPECT_TRUE(startVpRender(copy.get(), &options(), &call, settings, 1, frame, 1, false));
         last = std::move(copy); // the one before goes
         ASSERT_EQ(matMngr->getCount(), 1);
         const BaseList2D* own = matMngr->getRecord(0)->baseLink.ForceGetLink();
@@ -189,7 +192,7 @@ TEST_F(FinalFrameThreadsTest, FramesMayBringDocumentsOfTheirOwn) {
         EXPECT_EQ(own->GetDocument(), last.get());
         EXPECT_EQ(own->GetName(), String("red"));
     }
-    live().VpRenderFinished();
+    VpRenderFinished();
 }
 
 TEST_F(FinalFrameThreadsTest, SamplesComeInStepsUpToTheLimit) {
@@ -197,11 +200,11 @@ TEST_F(FinalFrameThreadsTest, SamplesComeInStepsUpToTheLimit) {
     Lumora::ApiNode* kernel = live().renderTarget->connectedNode(Lumora::Pin::kernel);
     kernel->setPinValue(Lumora::Pin::maxSamples, 250);
     options().SetInt32(videoPostParam::sampleStep, 0);
-    EXPECT_FALSE(live().stepVpSamples(&options(), *liveSettings, true));
+    EXPECT_FALSE(stepVpSamples(&options(), *liveSettings, true));
     EXPECT_EQ(kernel->getPinInt(Lumora::Pin::maxSamples), 250);
     options().SetInt32(videoPostParam::sampleStep, 100);
     for (const Int32 expected : {100, 200, 250, 250}) {
-        EXPECT_TRUE(live().stepVpSamples(&options(), *liveSettings, expected == 100));
+        EXPECT_TRUE(stepVpSamples(&options(), *liveSettings, expected == 100));
         EXPECT_EQ(kernel->getPinInt(Lumora::Pin::maxSamples), expected);
     }
 }
@@ -220,10 +223,10 @@ TEST_F(FinalFrameThreadsTest, AFailureEndsTheRenderOnceAndTheNextOneWorks) {
 }
 
 TEST_F(FinalFrameThreadsTest, AnEngineThatDoesNotStartLeavesNothingBehind) {
-    live().activityEnded = true; // nothing starts any more
+    activityEnded = true; // nothing starts any more
     EXPECT_EQ(render(), renderResult::userBreak);
     EXPECT_TRUE(isEngineFree());
-    live().activityEnded = false;
+    activityEnded = false;
     EXPECT_EQ(render(), renderResult::ok);
 }
 
@@ -338,10 +341,10 @@ TEST_F(FinalFrameThreadsTest, WhatTheLiveRenderIsAskedForWaitsForItsNextStart) {
     RegionRecord corner;
     corner.width = corner.height = 5;
     corner.filmRegion = true;
-    live().regionList = {corner};
+    regions->list = {corner};
     renderMeanwhile([&] {
         renderDlg->commandDispatch(viewerCommand::filmRegion, {});
-        live().setResolution(70, 50);
+        imageSize->setResolution(70, 50);
         send(privateMessage::kernelChanged, kernelPathTracing, UInt64(-1));
         const String owner = describeEngineOwner();
         for (const Int32 command : {commandId::startRender, commandId::stopRender, commandId::resetRender}) {
@@ -352,7 +355,7 @@ TEST_F(FinalFrameThreadsTest, WhatTheLiveRenderIsAskedForWaitsForItsNextStart) {
         }
     });
     send(privateMessage::startRender, 0, 1);
-    EXPECT_EQ(std::pair(live().width, live().height), std::pair(70, 50));
+    EXPECT_EQ(std::pair(imageSize->getWidth(), imageSize->getHeight()), std::pair(70, 50));
     const Lumora::ApiNode* target = live().renderTarget;
     EXPECT_EQ(target->connectedNode(Lumora::Pin::kernel)->type(), Lumora::NodeType::pathTracingKernel);
     Bool isOn = false;

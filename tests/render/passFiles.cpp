@@ -2,7 +2,6 @@
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineOwner.h"
 #include "core/flags.h"
-#include "core/lumoraLive.h"
 #include "core/nodes/parameter.h"
 #include "platform/engine/testing.h"
 #include "res/description/LumoraObjectTag.h"

@@ -1,5 +1,5 @@
 // What is put behind, over and beside the picture of a final frame.
-#include "core/lumoraLive.h"
+#include "core/flags.h"
 #include "platform/engine/testing.h"
 #include "res/description/VPrenderer.h"
 #include "tests/support/pictureViewer.h"
@@ -146,7 +146,7 @@ TEST_F(FinalPictureTest, HasTheChosenLook) {
     options().SetInt32(colorChoice, colorOcio);
     options().SetString(ocioSpace, "linear");
     options().SetInt32(videoPostParam::ocioLook, kDark);
-    ASSERT_FALSE(liveController->engineStarted);
+    ASSERT_FALSE(engineStarted);
     EXPECT_NEAR(brightnessAt(render(), kWidth / 2, kHeight / 2), 0.25, 0.05);
 }
 

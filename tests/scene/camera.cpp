@@ -3,8 +3,11 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineOwner.h"
+#include "core/flags.h"
 #include "core/pluginPrefs.h"
+#include "core/updates.h"
 #include "scene/motion/motionProcessor.h"
+#include "scene/motion/shutterSettings.h"
 #include "tests/scene/renderedScene.h"
 
 #include <numbers>
@@ -21,7 +24,7 @@ protected:
     }
     void update(Bool full = false) {
         evaluate();
-        liveController->updateCamera(liveSettings.get(), full);
+        updateCamera(liveSettings.get(), full);
     }
     ApiNode& node() const { return *liveController->renderTarget->connectedNode(Pin::camera); }
     BaseTag* addTag() { return camera->MakeTag(pluginId::LumoraCameraTag); }
@@ -168,9 +171,9 @@ TEST_F(Cameras, AreSentAgainAfterEachKindOfChange) {
     };
     for (std::size_t i = 0; i < std::size(kEdits); ++i) {
         kEdits[i]();
-        EXPECT_TRUE(liveController->checkCameraUpdates()) << i;
+        EXPECT_TRUE(checkCameraUpdates()) << i;
         update();
-        EXPECT_FALSE(liveController->checkCameraUpdates()) << i;
+        EXPECT_FALSE(checkCameraUpdates()) << i;
     }
 }
 
@@ -219,21 +222,21 @@ TEST_F(Cameras, TakeTheirWayFromTheSceneInFinalFrames) {
     set(tag, 1449, 4.0 / 25);
     set(tag, 1451, 3);
     EngineClaim frames(EngineOwner::finalFrames);
-    liveController->readMotionBlurSettings(camera);
-    MotionProcessor& processor = *liveController->motionProcessor;
+    readMotionBlurSettings(camera);
+    MotionProcessor& processor = *motionProcessor;
     ASSERT_TRUE(processor.prepareDocument(document));
     ASSERT_TRUE(processor.calculate(3, 2, kScale));
     update(true);
-    EXPECT_TRUE(liveController->objectMotionBlur);
+    EXPECT_TRUE(shutterSettings->ofObjects);
     Lumora::ApiRootNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();
     for (const Int32 frame : {2, 4, 6}) {
         root->updateTime(Float32(frame) / 25);
         EXPECT_NEAR(node().connectedNode(Pin::position)->getFloat3(Attribute::value).x, frame, 1e-3);
     }
 
-    liveController->pvMotionBlurMode = 0;
+    pvMotionBlurMode = 0;
     update(true);
-    EXPECT_FALSE(liveController->cameraMotionBlur);
+    EXPECT_FALSE(shutterSettings->ofCamera);
     frames.giveBack();
 }
 

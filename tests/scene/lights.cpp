@@ -4,6 +4,7 @@
 #include "core/nodes/shaderLink.h"
 #include "plugins/objects/objectFactory.h"
 #include "scene/lights/lightCollector.h"
+#include "scene/liveUpdates.h"
 #include "tests/scene/renderedScene.h"
 
 #include <numbers>
@@ -62,7 +63,7 @@ protected:
     }
     Int32 look() {
         evaluate();
-        return liveController->checkOtherUpdates(document);
+        return checkOtherUpdates(document);
     }
 };
 

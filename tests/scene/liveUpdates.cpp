@@ -1,6 +1,7 @@
 // What changed in a document, and how a send tells of itself.
 #include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
+#include "core/engine/graphCache.h"
 #include "core/updates.h"
 #include "materials/matManager.h"
 #include "materials/moGraphCache.h"
@@ -86,16 +87,16 @@ TEST_F(LiveUpdates, CopiesOfNodesAreFoundByTheirFile) {
     Lumora::ApiNode* image =
         Lumora::ApiNode::create(Lumora::NodeType::imageTexture, Lumora::ApiProjectManager::rootNodeGraph(), true);
     const Filename file("/a/wood.png"), alike("/b/wood.png");
-    liveController->cacheNodeGraph(image, file, false);
-    const Lumora::ApiItem* copy = liveController->findCachedNodeGraph(file, false);
+    cacheNodeGraph(image, file, false);
+    const Lumora::ApiItem* copy = findCachedNodeGraph(file, false);
     EXPECT_NE(copy, nullptr);
     EXPECT_NE(copy, image);
-    liveController->cacheNodeGraph(image, file, false);
-    EXPECT_EQ(liveController->findCachedNodeGraph(file, false), copy);
-    EXPECT_EQ(liveController->findCachedNodeGraph(alike, false), nullptr);
-    EXPECT_EQ(liveController->findCachedNodeGraph(file, true), nullptr);
-    liveController->clearGraphCache();
-    EXPECT_EQ(liveController->findCachedNodeGraph(file, false), nullptr);
+    cacheNodeGraph(image, file, false);
+    EXPECT_EQ(findCachedNodeGraph(file, false), copy);
+    EXPECT_EQ(findCachedNodeGraph(alike, false), nullptr);
+    EXPECT_EQ(findCachedNodeGraph(file, true), nullptr);
+    clearGraphCache();
+    EXPECT_EQ(findCachedNodeGraph(file, false), nullptr);
 }
 
 TEST_F(LiveUpdates, ColorsOfClonesReachTheImagesOfTheirMaterials) {

@@ -3,6 +3,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/nodes/shaderLink.h"
 #include "core/updates.h"
+#include "scene/liveUpdates.h"
 #include "scene/sceneChange.h"
 #include "tests/scene/renderedScene.h"
 
@@ -231,7 +232,7 @@ TEST_F(Looks, OfASkyTurnWithIt) {
 
     parent->SetRelRot({-0.5, 0, 0}); // back, while the engine renders
     evaluate();
-    liveController->checkOtherUpdates(document);
+    checkOtherUpdates(document);
     const EnginePicture edited = render();
     EXPECT_LT(difference(edited, look(1.25)), 0.02);
 }
@@ -250,7 +251,7 @@ TEST_F(Looks, OfADeletedSkyAndLampGo) {
     SceneChangeState state;
     const auto follow = [&] {
         evaluate();
-        if (getSceneChangeFlags(state, document) & updateOfLights) liveController->checkOtherUpdates(document);
+        if (getSceneChangeFlags(state, document) & updateOfLights) checkOtherUpdates(document);
         return colorsOf(render(), fields);
     };
     EXPECT_EQ(follow(), "rr");

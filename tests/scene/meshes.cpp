@@ -1,5 +1,4 @@
 // Host meshes as the engine gets them: order, handedness, coordinates, material slots, vertex data.
-#include "core/lumoraLive.h"
 #include "materials/matManager.h"
 #include "scene/geometry/meshCollector.h"
 #include "scene/geometry/meshData.h"

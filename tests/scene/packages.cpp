@@ -1,5 +1,8 @@
 // Packages in a scene: they show what they were made from, and move with the document's time.
 #include "catalogues/pluginIds.h"
+#include "core/dialogs.h"
+#include "core/exportWish.h"
+#include "core/flags.h"
 #include "res/description/IvexLoader.h"
 #include "res/description/ScatterObject.h"
 #include "tests/scene/sentScene.h"
@@ -13,10 +16,10 @@ protected:
     // The scene as a package, and an empty document instead of it.
     Filename store(Int32 first, Int32 last) {
         const Filename file = GeGetC4DPath(hostFolder::preferencesFolder) + "scene.ivex";
-        liveController->noGui = true;
-        liveController->ivexExportStart = first;
-        liveController->ivexExportEnd = last;
-        EXPECT_TRUE(liveController->exportAnimatedIVEX(file.GetString()));
+        noGui = true;
+        exportWish->firstFrame = first;
+        exportWish->lastFrame = last;
+        EXPECT_TRUE(exportAnimatedIVEX(file.GetString()));
         CloseDocument(document);
         open();
         return file;

@@ -1,6 +1,6 @@
 // The settings on the engine's nodes: every pin, for each kernel, and only what has changed.
+#include "core/flags.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/pluginPrefs.h"
 #include "settings/settings.h"
 #include "tests/support/engine.h"

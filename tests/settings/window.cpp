@@ -8,6 +8,7 @@
 #include "tests/live/liveScene.h"
 #include "tests/support/engine.h"
 #include "tests/support/renderData.h"
+#include "viewer/images/imageTransfer.h"
 
 #include <ctime>
 #include <filesystem>
@@ -73,7 +74,7 @@ protected:
     static Vector colorInTheMiddle() { // of the cube
         const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
         Int32 r = 0, g = 0, b = 0;
-        live().copyRenderToBitmap(image.get());
+        copyRenderToBitmap(image.get());
         image->GetPixel(image->GetBw() / 2, image->GetBh() / 2, r, g, b);
         return {Float(r), Float(g), Float(b)};
     }

@@ -5,7 +5,7 @@
 #include <sstream>
 #include <string>
 
-#include "core/lumoraLive.h"
+#include "core/log.h"
 
 inline std::string readFile(const std::string& path) {
     std::ostringstream text;
@@ -16,6 +16,6 @@ inline std::string readFile(const std::string& path) {
 // The log file without what was in it at the last call.
 inline std::string newLog() {
     static std::size_t read = 0;
-    const std::string log = readFile(liveController->logPath.GetString().ToUtf8());
+    const std::string log = readFile(getLogPath().GetString().ToUtf8());
     return log.substr(std::exchange(read, log.size()));
 }

@@ -3,10 +3,11 @@
 
 #include "catalogues/pluginIds.h"
 #include "core/engine/deviceManager.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/pluginPrefs.h"
 #include "platform/host/testing.h"
 #include "scene/engineScene.h"
+#include "scene/motion/shutterSettings.h"
 
 class SentDocument {
 public:
@@ -19,7 +20,7 @@ public:
 
     void prepare() const {
         evaluate();
-        liveController->deviceManager->restoreDeviceStates(stateExporting); // a send asks for devices
+        deviceManager->restoreDeviceStates(stateExporting); // a send asks for devices
     }
     void send(Bool fullSend = false) {
         prepare();
@@ -27,13 +28,13 @@ public:
     }
     Int32 check() {
         ++liveController->updateCount;
-        return engineScene->checkObjects(document, false, liveController->objectMotionBlur);
+        return engineScene->checkObjects(document, false, shutterSettings->ofObjects);
     }
     // A live update: what the look at the scene found, after the engine has followed.
     Int32 update() {
         evaluate();
         const Int32 changes = check();
-        if (changes) engineScene->GenerateObjectsNEW(document, true, liveController->objectMotionBlur, true);
+        if (changes) engineScene->GenerateObjectsNEW(document, true, shutterSettings->ofObjects, true);
         return changes;
     }
     void evaluate() const { document->ExecutePasses(nullptr, true, true, true, 0); }

@@ -2,12 +2,15 @@
 #include "core/commandIds.h"
 #include "core/dialogs.h"
 #include "core/engine/engineOwner.h"
+#include "core/exportWish.h"
+#include "core/flags.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "settings/settings.h"
 #include "tests/scene/sentScene.h"
 #include "tests/support/renderData.h"
 #include "tools/exportDialog.h"
+#include "viewer/imageSize.h"
 
 using Lumora::NodeType;
 
@@ -36,11 +39,11 @@ protected:
 } // namespace
 
 TEST_F(Exports, APackageHoldsEachFrame) {
-    liveController->noGui = true; // else the host ends afterwards
-    liveController->ivexExportStart = 0;
-    liveController->ivexExportEnd = 3;
+    noGui = true; // else the host ends afterwards
+    exportWish->firstFrame = 0;
+    exportWish->lastFrame = 3;
     const Filename file = fileNamed("moving.ivex");
-    ASSERT_TRUE(liveController->exportAnimatedIVEX(file.GetString()));
+    ASSERT_TRUE(exportAnimatedIVEX(file.GetString()));
     EXPECT_TRUE(isEngineFree() && !engineScene->exportMode);
 
     Lumora::ApiRootNodeGraph* package = Lumora::ApiRootNodeGraph::create(Lumora::kVersion);
@@ -63,7 +66,7 @@ TEST_F(Exports, APictureOfEachFrameIsSaved) {
     liveSettings->setByName("DL", "maxsamples", false, 2);
 
     document->SetTime(BaseTime(1, fps()));
-    ASSERT_TRUE(liveController->openImageSaverDialog());
+    ASSERT_TRUE(openImageSaverDialog());
     bench::settle();
     GeDialog* saver = bench::findWindow(window);
     ASSERT_TRUE(saver);
@@ -86,7 +89,7 @@ TEST_F(Exports, APictureOfEachFrameIsSaved) {
     EXPECT_EQ(document->GetTime(), BaseTime(1, fps())); // where it was
     ASSERT_TRUE(bench::closeWindow(*saver));
     bench::settle();
-    ASSERT_TRUE(liveController->openImageSaverDialog());
+    ASSERT_TRUE(openImageSaverDialog());
     saver = bench::findWindow(window);
     ASSERT_TRUE(saver);
     String shown;
@@ -107,17 +110,17 @@ TEST_F(Exports, APictureOfEachFrameIsSaved) {
         ASSERT_TRUE(bench::waitUntil([] { return liveController->renderState == stateRendering; }));
         callOff();
         EXPECT_FALSE(isEngineLent());
-        EXPECT_EQ(liveController->width, liveController->viewerWidth); // the live render goes on as it was
+        EXPECT_TRUE(imageSize->fillsView()); // the live render goes on as it was
     }
 }
 
 TEST_F(Exports, AnExportEndsWithItsWindowAndWithTheDocument) {
     for (const Bool closesWindow : {true, false}) {
-        liveController->ivexExportStart = 0;
-        liveController->ivexExportEnd = 90;
+        exportWish->firstFrame = 0;
+        exportWish->lastFrame = 90;
         const Filename file = fileNamed(closesWindow ? "short.ivex" : "gone.ivex");
         liveSettings->exportOpenStandalone = false;
-        ASSERT_TRUE(liveController->openAnimatedIvexExport(file.GetString()));
+        ASSERT_TRUE(openAnimatedIvexExport(file.GetString()));
         ASSERT_TRUE(isEngineLent());
         String shown;
         EXPECT_TRUE(bench::findWindow(window)->GetString(packageFile, shown));
@@ -136,7 +139,7 @@ TEST_F(Exports, AnExportEndsWithItsWindowAndWithTheDocument) {
 TEST_F(Exports, TheFirstWindowKeepsWhatIsSet) {
     constexpr Int32 kOpenInStandalone = 1008;
     ASSERT_FALSE(liveSettings->getDoc()); // the engine has just started, and no document was looked at
-    ASSERT_TRUE(liveController->openAnimatedIvexExport({}));
+    ASSERT_TRUE(openAnimatedIvexExport({}));
     GeDialog* exporter = bench::findWindow(window);
     ASSERT_TRUE(exporter);
     ASSERT_TRUE(bench::type(*exporter, packageFile, "moving"));
@@ -162,7 +165,7 @@ TEST_F(Exports, PackagesAreSentToTheCloud) {
     for (const auto& [succeeds, message] : cases) {
         Lumora::Testing::setUpload({.steps = {{"scene", 0.5F}}, .succeeds = succeeds, .text = "The account is full."});
         answerFile(fileNamed("cloud.ivex"));
-        ASSERT_TRUE(liveController->openIvexExportDialog());
+        ASSERT_TRUE(openIvexExportDialog());
         GeDialog* exporter = bench::findWindow(window);
         ASSERT_TRUE(exporter);
         EXPECT_TRUE(bench::waitUntil([&] { return bench::look(*exporter, messageText).text == message; }))

@@ -1,9 +1,11 @@
 // What the band below the live image tells and offers.
 #include "catalogues/pluginIds.h"
+#include "core/engine/network.h"
 #include "core/pluginPrefs.h"
 #include "platform/engine/testing.h"
 #include "render/aovs/aovList.h"
 #include "tests/viewer/liveViewer.h"
+#include "viewer/images/imageTransfer.h"
 
 #include <cstdlib>
 
@@ -46,7 +48,7 @@ TEST_F(InfoBarTest, AnotherPassIsLookedAtWhileTheRenderGoesOn) {
     const UInt64 before = ApiRenderEngine::getCurrentChangeLevel();
     EXPECT_TRUE(bench::click(view(), {Int32(diffuse.x) + 5, Int32(diffuse.y) + 5}));
     bench::runFor(500);
-    EXPECT_EQ(liveController->displayPassId, diffuse.command);
+    EXPECT_EQ(shownPass->id, diffuse.command);
     EXPECT_TRUE(diffuse.active);
     EXPECT_EQ(ApiRenderEngine::getCurrentChangeLevel(), before);
 }
@@ -67,8 +69,8 @@ TEST_F(InfoBarTest, OtherMachinesAreCounted) {
     ASSERT_TRUE(waitForLevel());
     Lumora::Testing::setSlaves({{1, "north", Lumora::slaveState::running}, {2, "south", Lumora::slaveState::free}});
     ASSERT_TRUE(bench::waitUntil([] {
-        const std::lock_guard guard(liveController->netLock);
-        return liveController->netStatus.slaves == 1 && liveController->netStatus.devicesTotal == 2;
+        const Lumora::NetRenderStatus status = getNetStatus();
+        return status.slaves == 1 && status.devicesTotal == 2;
     }));
     if (const char* folder = std::getenv("KEEP_PICTURES")) {
         view().Redraw();

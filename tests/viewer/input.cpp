@@ -6,6 +6,7 @@
 #include "plugins/materials/materialFactory.h"
 #include "tests/viewer/liveViewer.h"
 #include "viewer/connectLibrary.h"
+#include "viewer/picking.h"
 #include "viewer/viewerState.h"
 
 namespace {
@@ -43,7 +44,7 @@ protected:
     static RenderView& view() { return renderDlg->view; }
     static BaseMaterial* materialAt(bench::Point at) {
         const BLPoint image = view().viewToImage(at.x, at.y);
-        return liveController->pickMaterial(2, image.x, image.y);
+        return pickMaterial(2, image.x, image.y);
     }
     static BaseMaterial* materialOf(BaseObject& object) {
         return static_cast<TextureTag*>(object.GetTag(tagType::texture))->GetMaterial();

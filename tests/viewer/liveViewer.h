@@ -2,11 +2,12 @@
 #pragma once
 
 #include "core/dialogs.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "lumora.h"
 #include "settings/settings.h"
 #include "tests/support/host.h"
 #include "tests/support/renderData.h"
+#include "viewer/images/imageTransfer.h"
 #include "viewer/renderDialog.h"
 #include "viewer/viewerCommand.h"
 
@@ -35,8 +36,7 @@ protected:
     }
     static Bool waitForLevel() {
         return bench::waitUntil([] {
-            return !isLagging() &&
-                   liveController->copyRenderToBitmap(renderDlg->view.displayBitmap.get(), {.toX = 1, .toY = 1});
+            return !isLagging() && copyRenderToBitmap(renderDlg->view.displayBitmap.get(), {.toX = 1, .toY = 1});
         });
     }
     static Bool isLagging() {

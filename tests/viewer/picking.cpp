@@ -1,7 +1,9 @@
 // What a click into the live image leads to.
+#include "viewer/picking.h"
 #include "catalogues/pluginIds.h"
 #include "scene/engineScene.h"
 #include "tests/live/liveScene.h"
+#include "viewer/imageSize.h"
 
 using Lumora::ApiNode, Lumora::NodeType, Lumora::Pin;
 using Hit = Lumora::ApiRenderEngine::PickIntersection;
@@ -29,22 +31,22 @@ protected:
 
 TEST_F(Picking, TheImageLeadsToObjectAndMaterial) {
     Hit hit;
-    EXPECT_EQ(live().getPickIntersection(hit, kMiddleX, kMiddleY), 1);
-    EXPECT_EQ(live().pickMaterial(2, kMiddleX, kMiddleY), material);
+    EXPECT_EQ(getPickIntersection(hit, kMiddleX, kMiddleY), 1);
+    EXPECT_EQ(pickMaterial(2, kMiddleX, kMiddleY), material);
     EXPECT_EQ(document->GetActiveObject(), cube);
     std::vector<PickedItem> items;
-    ASSERT_EQ(live().pickItems(items, 0xffff, false, kMiddleX, kMiddleY), 1);
+    ASSERT_EQ(pickItems(items, 0xffff, false, kMiddleX, kMiddleY), 1);
     EXPECT_EQ(items[0].label, String("[Geo]"));
     EXPECT_EQ(items[0].material, material);
 
     cube->Remove(); // a paused picture still shows it
     Vector position;
-    EXPECT_EQ(live().pickObject(true, position, kMiddleX, kMiddleY, 0, 0), nullptr);
+    EXPECT_EQ(pickObject(true, position, kMiddleX, kMiddleY, 0, 0), nullptr);
     document->InsertObject(cube);
 
     Lumora::ApiProjectManager::rootNodeGraph()->clear();
-    EXPECT_EQ(live().getPickIntersection(hit, kMiddleX, kMiddleY), 0);
-    EXPECT_EQ(live().pickMaterial(2, kMiddleX, kMiddleY), nullptr);
+    EXPECT_EQ(getPickIntersection(hit, kMiddleX, kMiddleY), 0);
+    EXPECT_EQ(pickMaterial(2, kMiddleX, kMiddleY), nullptr);
 }
 
 TEST_F(Picking, FiltersSayWhatIsTaken) {
@@ -67,7 +69,7 @@ TEST_F(Picking, FiltersSayWhatIsTaken) {
                  {2, false, "[Geo]"}};
     for (const auto& [filter, firstOnly, labels] : cases) {
         std::vector<PickedItem> items;
-        live().pickItems(items, filter, firstOnly, 0, 0);
+        pickItems(items, filter, firstOnly, 0, 0);
         String found;
         for (const PickedItem& item : items) found += item.label;
         EXPECT_EQ(found, String(labels)) << filter;
@@ -83,11 +85,11 @@ TEST_F(Picking, OneOfSeveralIsChosenAndSelected) {
     box.position = {1, 2, 3};
     Lumora::Testing::setPickHits({volume, box});
     Vector position;
-    EXPECT_EQ(live().pickObject(true, position, 0, 0, 0, 0), nullptr); // dismissed
+    EXPECT_EQ(pickObject(true, position, 0, 0, 0, 0), nullptr); // dismissed
     EXPECT_EQ(document->GetActiveObject(), nullptr);
 
     answerPopup(101);
-    EXPECT_EQ(live().pickObject(true, position, 0, 0, 0, 0), cube);
+    EXPECT_EQ(pickObject(true, position, 0, 0, 0, 0), cube);
     EXPECT_EQ(position, Vector(1, 2, -3));
     EXPECT_EQ(document->GetActiveObject(), cube);
     EXPECT_TRUE(askedQuestions().back().entries.GetString(101).Contains("[Geo] distance:1.25"));
@@ -96,13 +98,13 @@ TEST_F(Picking, OneOfSeveralIsChosenAndSelected) {
     document->InsertObject(seen);
     answerPick({seen});
     answerPopup(101);
-    EXPECT_EQ(live().pickObject(false, position, 0, 0, 0, 0), seen);
+    EXPECT_EQ(pickObject(false, position, 0, 0, 0, 0), seen);
     EXPECT_EQ(document->GetActiveObject(), cube);
 }
 
 TEST_F(Picking, ADroppedMaterialReplacesTheOneBelow) {
     BaseMaterial* blue = addMaterial("blue", {0, 0, 1});
-    live().assignMaterialAtPoint(blue, kMiddleX, kMiddleY, 0, 0);
+    assignMaterialAtPoint(blue, kMiddleX, kMiddleY, 0, 0);
     auto* tag = static_cast<TextureTag*>(cube->GetTag(tagType::texture));
     EXPECT_EQ(tag->GetMaterial(), blue);
     EXPECT_EQ(cube->GetTag(tagType::texture, 1), nullptr);
@@ -118,7 +120,7 @@ TEST_F(Picking, FocusGoesToTheCamerasOfEngineAndHost) {
     hit.distance = 2.5F;
     Lumora::Testing::setPickHits({hit});
 
-    EXPECT_TRUE(live().pickFocus(0, 0));
+    EXPECT_TRUE(pickFocus(0, 0));
     const ApiNode* lens = live().renderTarget->connectedNode(Pin::camera);
     EXPECT_FALSE(lens->getPinBool(Pin::autoFocus));
     EXPECT_EQ(lens->getPinFloat(Pin::focalDepth), 2.5F);
@@ -147,9 +149,9 @@ TEST_F(Picking, WhatIsDoneInTheImageIsDoneInItsDocument) {
     SetActiveDocument(other);
     EventAdd();
     bench::settle();
-    EXPECT_EQ(std::pair(live().width, live().height), std::pair(kWidth, kHeight));
+    EXPECT_EQ(std::pair(imageSize->getWidth(), imageSize->getHeight()), std::pair(kWidth, kHeight));
 
-    live().assignMaterialAtPoint(blue, kMiddleX, kMiddleY, 0, 0);
+    assignMaterialAtPoint(blue, kMiddleX, kMiddleY, 0, 0);
     const BaseMaterial* assigned = static_cast<TextureTag*>(cube->GetTag(tagType::texture))->GetMaterial();
     ASSERT_TRUE(assigned);
     EXPECT_EQ(assigned->GetName(), "blue");
@@ -160,7 +162,7 @@ TEST_F(Picking, WhatIsDoneInTheImageIsDoneInItsDocument) {
 
     GeData before, after;
     otherCamera->GetParameter(cameraParam::focusDistance, before);
-    EXPECT_TRUE(live().pickFocus(kMiddleX, kMiddleY));
+    EXPECT_TRUE(pickFocus(kMiddleX, kMiddleY));
     otherCamera->GetParameter(cameraParam::focusDistance, after);
     EXPECT_EQ(after.GetFloat(), before.GetFloat());
 }

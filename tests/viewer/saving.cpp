@@ -1,5 +1,6 @@
 // Pictures that an artist saves from the live viewer.
 #include "tests/viewer/liveViewer.h"
+#include "viewer/imageSize.h"
 #include "viewer/saveImageDialog.h"
 
 #include <algorithm>
@@ -97,7 +98,7 @@ TEST_F(ViewerSaving, TheSaveWindowWritesTheShownPassAsAsked) {
     EXPECT_TRUE(bench::press(*window, save));
     const AutoFree<BaseBitmap> saved(BaseBitmap::Alloc());
     ASSERT_EQ(saved->Init(Filename(below("picture.png"))), imageResult::IMAGERESULT_OK);
-    EXPECT_EQ(saved->GetBw(), liveController->width);
+    EXPECT_EQ(saved->GetBw(), imageSize->getWidth());
     bench::choose(*window, fileType, 1);
     EXPECT_EQ(bench::look(*window, bitDepth).value.GetInt32(), 32);
     answerFile(Filename(below("gone/picture")));

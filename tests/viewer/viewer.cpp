@@ -2,7 +2,10 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
+#include "core/dialogs.h"
 #include "core/engine/engineOwner.h"
+#include "core/exportWish.h"
+#include "core/flags.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
@@ -13,7 +16,10 @@
 #include "platform/host/program/clock.h"
 #include "plugins/materials/materialFactory.h"
 #include "tests/viewer/liveViewer.h"
+#include "viewer/imageSize.h"
 #include "viewer/images/imageManager.h"
+#include "viewer/images/imageTransfer.h"
+#include "viewer/picking.h"
 #include "viewer/viewerState.h"
 
 #include <thread>
@@ -26,7 +32,7 @@ TEST_F(LiveViewerTest, SendsTheSceneAndFinishes) {
     liveSettings->setByName("DL", "maxsamples", false, 4);
     sendScene();
     EXPECT_TRUE(bench::waitUntil([] { return liveController->renderState == stateFinished; }));
-    EXPECT_EQ(renderDlg->view.displayBitmap->GetBw(), liveController->width);
+    EXPECT_EQ(renderDlg->view.displayBitmap->GetBw(), imageSize->getWidth());
 }
 
 TEST_F(LiveViewerTest, FollowsEditsAndTheirUndo) {
@@ -56,7 +62,7 @@ TEST_F(LiveViewerTest, ClosingEndsTheRender) {
     EXPECT_EQ(renderDlg, nullptr);
     EXPECT_EQ(liveController->renderState, stateClosed);
 
-    ASSERT_TRUE(liveController->openRenderDialog()); // again, and nothing renders
+    ASSERT_TRUE(openRenderDialog()); // again, and nothing renders
     EXPECT_EQ(bench::look(*renderDlg, RenderDialog::stateText).text, "IDLE");
     EXPECT_EQ(renderDlg->displayArea.selected, liveSettings->colorSpace);
     bench::resizeWindow(*renderDlg, 300, 200);
@@ -72,10 +78,9 @@ TEST_F(LiveViewerTest, RestartBeginsAnewWhenTheSceneHasGone) {
         {"nothing was sent", [] { return true; }},
         {"a reset", [] { return bench::press(*renderDlg, viewerCommand::stopReset); }},
         {"a package", [] {
-             liveController->noGui = true;
-             liveController->ivexExportStart = liveController->ivexExportEnd = 0;
-             return liveController->exportAnimatedIVEX(
-                 (GeGetC4DPath(hostFolder::preferencesFolder) + "scene.ivex").GetString());
+             noGui = true;
+             exportWish->firstFrame = exportWish->lastFrame = 0;
+             return exportAnimatedIVEX((GeGetC4DPath(hostFolder::preferencesFolder) + "scene.ivex").GetString());
          }}};
     for (const auto& [name, lose] : cases) {
         SCOPED_TRACE(name);
@@ -326,7 +331,7 @@ TEST_F(LiveViewerTest, ARegionIsDrawnWithTheMouse) {
     BaseContainer& settings = *document->GetActiveRenderData()->GetDataInstance();
     settings.SetFloat(renderDataParam::width, 160);
     settings.SetFloat(renderDataParam::height, 140);
-    ASSERT_TRUE(bench::waitUntil([] { return liveController->height == 140; }));
+    ASSERT_TRUE(bench::waitUntil([] { return imageSize->getHeight() == 140; }));
     ApiRenderEngine::getRenderRegion(isOn, from, to, feather);
     EXPECT_TRUE(isOn);
     EXPECT_EQ((std::array{from.x, from.y, to.x, to.y}),
@@ -355,7 +360,7 @@ TEST_F(LiveViewerTest, ImagesAreDroppedOnWhatTheViewerShows) {
 
     ASSERT_TRUE(bench::waitUntil([&] {
         const BLPoint shown = view.viewToImage(middle().x, middle().y);
-        return liveController->pickMaterial(2, shown.x, shown.y) == tag->GetMaterial();
+        return pickMaterial(2, shown.x, shown.y) == tag->GetMaterial();
     }));
     for (const char* file : {"second.png", "third.png"}) {
         ASSERT_TRUE(drop(900012, file)); // its opacity
@@ -433,7 +438,7 @@ TEST_F(LiveViewerTest, AllOfTheToolbarIsInReachInANarrowWindow) {
     constexpr Int32 kAll[] = {viewerCommand::sendScene,      viewerCommand::pickMaterial,   viewerCommand::display,
                               viewerCommand::kernel,         viewerCommand::viewScale,      viewerCommand::buffers,
                               viewerCommand::checkMaterials, viewerCommand::resolutionScale};
-    ASSERT_TRUE(liveController->openToolbarDialog());
+    ASSERT_TRUE(openToolbarDialog());
     for (GeDialog* window : {static_cast<GeDialog*>(renderDlg.get()), static_cast<GeDialog*>(toolbarDlg.get())})
         for (const Int32 width : {640, 300, 1600}) {
             ASSERT_TRUE(bench::resizeWindow(*window, width, 400));
@@ -453,7 +458,7 @@ TEST_F(LiveViewerTest, AllOfTheToolbarIsInReachInANarrowWindow) {
 TEST_F(LiveViewerTest, TheWholeScreenShowsTheImageAndLeadsBack) {
     ASSERT_TRUE(bench::chooseMenu(*renderDlg, viewerCommand::fullScreen));
     bench::settle();
-    ASSERT_TRUE(liveController->openRenderDialog());
+    ASSERT_TRUE(openRenderDialog());
     Int32 left = 0, top = 0, right = 0, bottom = 0;
     GetScreenSize(left, top, right, bottom);
     EXPECT_GT(renderDlg->view.GetHeight(), bottom - top - 20);
@@ -461,7 +466,7 @@ TEST_F(LiveViewerTest, TheWholeScreenShowsTheImageAndLeadsBack) {
     ASSERT_TRUE(toolbarDlg && toolbarDlg->IsOpen());
     ASSERT_TRUE(bench::chooseMenu(*toolbarDlg, viewerCommand::fullScreen));
     bench::settle();
-    ASSERT_TRUE(liveController->openRenderDialog());
+    ASSERT_TRUE(openRenderDialog());
     EXPECT_TRUE(bench::findMenuEntry(*renderDlg, viewerCommand::fullScreen).exists);
 }
 
@@ -483,13 +488,13 @@ TEST_F(LiveViewerTest, TheHostsViewShowsTheRenderAndWhatChanged) {
     EXPECT_TRUE(bench::waitUntil([&] {
         DrawViews(drawFlag::redrawAll);
         const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
-        return liveController->copyRenderToBitmap(image.get()) && image->GetBw() == frame.right - frame.left;
+        return copyRenderToBitmap(image.get()) && image->GetBw() == frame.right - frame.left;
     }));
 
     liveSettings->setByCode({}, fourCC("LCKR"), false, 0);
     ASSERT_TRUE(bench::chooseMenu(*renderDlg, viewerCommand::viewportRendering));
     const RenderView& image = renderDlg->view;
-    EXPECT_EQ(std::pair(liveController->width, liveController->height), std::pair(image.GetWidth(), image.GetHeight()));
+    EXPECT_EQ(std::pair(imageSize->getWidth(), imageSize->getHeight()), std::pair(image.GetWidth(), image.GetHeight()));
 }
 
 // Sends may run on other threads.

@@ -1,6 +1,6 @@
 #include "viewer/images/backdrop.h"
 
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 
 #include <utility>
 

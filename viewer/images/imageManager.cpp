@@ -1,6 +1,6 @@
 #include "viewer/images/imageManager.h"
 
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/numberText.h"
 
 std::unique_ptr<ImageManager> imageManager;

@@ -1,6 +1,8 @@
 // The engine's image on its way into host bitmaps.
+#include "viewer/images/imageTransfer.h"
 #include "core/engine/engineOwner.h"
-#include "core/lumoraLive.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/document.h"
 #include "core/pluginPrefs.h"
@@ -8,16 +10,22 @@
 #include "res/description/VPrenderer.h"
 #include "scene/engineScene.h"
 #include "scene/imageObject.h"
+#include "settings/colorManagement.h"
 #include "settings/settings.h"
+#include "viewer/imageSize.h"
 #include "viewer/images/backdrop.h"
 #include "viewer/images/enginePixels.h"
 #include "viewer/images/imageManager.h"
+#include "viewer/region.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 
 using Lumora::ApiOutputColorSpaceInfo, Lumora::ApiRenderEngine, Lumora::ApiRenderImage;
+
+Kept<ShownPass> shownPass;
+std::atomic<ExternalCallback> imageCallback = nullptr;
 
 namespace {
 
@@ -143,9 +151,9 @@ void setTonemapping(const RenderBuffer::Request& form) {
 }
 
 // While the claim lasts, final frames wait: what is drawn here is theirs afterwards.
-Bool canShow(const lumoraLive& live, const EngineClaim& claim) {
-    return live.engineStarted && (claim.isOutermost() || getEngineOwner() == EngineOwner::exportJob) &&
-           ApiRenderEngine::getRenderImageChangeLevel() >= live.expectedLevel;
+Bool canShow(const EngineClaim& claim) {
+    return engineStarted && (claim.isOutermost() || getEngineOwner() == EngineOwner::exportJob) &&
+           ApiRenderEngine::getRenderImageChangeLevel() >= liveController->expectedLevel;
 }
 
 Bool showsTransparency() {
@@ -155,19 +163,19 @@ Bool showsTransparency() {
 // What is laid under and over an image of the engine, and how its see-through parts look.
 class Presentation {
 public:
-    Presentation(lumoraLive& live, Int32 passId, Int32 width, Int32 height)
-        : showsAlpha(live.showAlphaChannel), isCheckered(!showsAlpha && (passId >= 1000 || showsTransparency())),
-          top(live.frameBarsHeight / 2) {
+    Presentation(Int32 passId, Int32 width, Int32 height)
+        : showsAlpha(shownPass->asAlpha), isCheckered(!showsAlpha && (passId >= 1000 || showsTransparency())),
+          top(regions->frameBarsHeight / 2) {
         if (passId != Lumora::renderPass::beauty || showsAlpha) return;
         const auto find = [&](ImageObject& object) -> const ImageObject* {
             if (!object.hasPicture()) return nullptr;
             object.targetWidth = width;
-            object.targetHeight = height - live.frameBarsHeight;
-            if (object.isUpdated(live.getRenderedDocument())) pendingUpdateFlags |= updateOfLights;
+            object.targetHeight = height - regions->frameBarsHeight;
+            if (object.isUpdated(liveController->getRenderedDocument())) pendingUpdateFlags |= updateOfLights;
             return &object;
         };
-        background = find(*live.backgroundImage);
-        foreground = find(*live.foregroundImage);
+        background = find(*backgroundImage);
+        foreground = find(*foregroundImage);
     }
     void apply(Rgba* row, Int32 y, Int32 from, Int32 to) const {
         if (background) layUnder(*background, form, top, row, y, from, to);
@@ -186,35 +194,35 @@ private:
 
 } // namespace
 
-Int32 lumoraLive::getPremultipliedAlphaType() {
-    return getPrmInt(findRenderVideoPost(getRenderedDocument()), videoPostParam::premultipliedAlpha, 1);
+Int32 getPremultipliedAlphaType() {
+    return getPrmInt(findRenderVideoPost(liveController->getRenderedDocument()), videoPostParam::premultipliedAlpha, 1);
 }
 
 RenderBuffer::Request getViewerForm() {
     RenderBuffer::Request form{.bufferType = liveSettings->bufferType,
                                .colorSpace = liveSettings->colorSpace,
-                               .alphaType = liveController->getPremultipliedAlphaType()};
+                               .alphaType = getPremultipliedAlphaType()};
     if (form.colorSpace.named != Lumora::namedColorSpace::ocio) return form;
-    if (liveController->ocioOutputSpace)
-        form.colorSpace = liveController->ocioOutputSpace;
+    if (liveColors->getOutputSpace())
+        form.colorSpace = liveColors->getOutputSpace();
     else
         form.bufferType = form.colorSpace.named = Lumora::namedColorSpace::sRgb;
     return form;
 }
 
-void lumoraLive::setDisplayPass(Int32 passId, Lumora::Pin pin) {
-    if (isEngineLent()) return void(noted.pass.emplace(passId, pin));
-    displayPassId = passId;
-    displayPassPin = pin;
+void setDisplayPass(Int32 passId, Lumora::Pin pin) {
+    if (isEngineLent()) return void(shownPass->next.emplace(passId, pin));
+    shownPass->id = passId;
+    shownPass->pin = pin;
     applyDisplayPass();
 }
 
-std::pair<Int32, Lumora::Pin> lumoraLive::getDisplayPass() const {
+std::pair<Int32, Lumora::Pin> getDisplayPass() {
     if (getEngineOwner() == EngineOwner::finalFrames) return {Lumora::renderPass::beauty, Lumora::Pin::none};
-    return {displayPassId, displayPassPin};
+    return {shownPass->id, shownPass->pin};
 }
 
-void lumoraLive::applyDisplayPass() {
+void applyDisplayPass() {
     Int32 passId = getDisplayPass().first;
     Lumora::ApiRenderPasses passes;
     ApiRenderEngine::asyncTonemapRenderPasses(passes);
@@ -223,7 +231,7 @@ void lumoraLive::applyDisplayPass() {
     if (!isShown) ApiRenderEngine::setAsyncTonemapRenderPasses({&passId, 1});
 }
 
-Bool lumoraLive::copyRenderToBitmap(BaseBitmap* target, const ImagePart& part) {
+Bool copyRenderToBitmap(BaseBitmap* target, const ImagePart& part) {
     if (!target) return false;
     if (imageCallback) {
         target->Clear(0, 0, 0);
@@ -231,7 +239,7 @@ Bool lumoraLive::copyRenderToBitmap(BaseBitmap* target, const ImagePart& part) {
         return true;
     }
     const EngineClaim claim(EngineOwner::liveRender);
-    if (!canShow(*this, claim) || !activeDoc) return false;
+    if (!canShow(claim) || !liveController->activeDoc) return false;
     setTonemapping(getViewerForm());
     const GrabbedImage grabbed;
     const ApiRenderImage* image = grabbed.get();
@@ -247,7 +255,7 @@ Bool lumoraLive::copyRenderToBitmap(BaseBitmap* target, const ImagePart& part) {
     const Int32 x0 = isNew ? 0 : std::max(part.fromX, 0), x1 = isNew ? width : std::min(part.toX, width),
                 y0 = isNew ? 0 : std::max(part.fromY, 0), y1 = isNew ? height : std::min(part.toY, height);
 
-    const Presentation presentation(*this, image->passId, width, height);
+    const Presentation presentation(image->passId, width, height);
     const PixelReader reader(*image, *layout);
     ParallelFor(y0, y1 - 1, [&](Int32 y) {
         std::vector<Rgba> row(std::size_t(width), Rgba{});
@@ -262,9 +270,9 @@ Bool lumoraLive::copyRenderToBitmap(BaseBitmap* target, const ImagePart& part) {
     return true;
 }
 
-Bool lumoraLive::copyRenderToViewport(BaseBitmap* target) {
+Bool copyRenderToViewport(BaseBitmap* target) {
     const EngineClaim claim(EngineOwner::liveRender);
-    if (!target || !canShow(*this, claim)) return false;
+    if (!target || !canShow(claim)) return false;
     const GrabbedImage grabbed;
     const ApiRenderImage* image = grabbed.get();
     const PixelLayout* layout = image ? findPixelLayout(*image) : nullptr;
@@ -272,11 +280,11 @@ Bool lumoraLive::copyRenderToViewport(BaseBitmap* target) {
     const Int32 width = std::min(Int32(image->width), target->GetBw()),
                 height = std::min(Int32(image->height), target->GetBh());
     const PixelReader reader(*image, *layout);
-    const Bool checkered = !showAlphaChannel && showsTransparency();
+    const Bool checkered = !shownPass->asAlpha && showsTransparency();
     std::vector<Rgba> row(std::size_t(width), Rgba{});
     for (Int32 y = 0; y < height; ++y) {
         reader.readRow(y, 0, width, row.data());
-        if (showAlphaChannel)
+        if (shownPass->asAlpha)
             for (Rgba& pixel : row) pixel.fill(pixel[3]);
         if (checkered) showTransparency(row.data(), y, 0, width);
         writeRow(*target, row.data(), y, 0, width);
@@ -285,10 +293,10 @@ Bool lumoraLive::copyRenderToViewport(BaseBitmap* target) {
 }
 
 // Floats, with the opacity first.
-Bool lumoraLive::sendImageToCallback() {
+Bool sendImageToCallback() {
     constexpr Int32 kNewImage = 1, kBitmap = 1, kKeepValues = 1 << 30;
     const EngineClaim claim(EngineOwner::liveRender);
-    if (!canShow(*this, claim) || !activeDoc) return false;
+    if (!canShow(claim) || !liveController->activeDoc) return false;
     if (ApiRenderEngine::asyncTonemapBufferType() != 1 || ApiRenderEngine::asyncTonemapColorSpace() != 1)
         ApiRenderEngine::setAsyncTonemapParams(1, false, 1, 0);
     const GrabbedImage grabbed;
@@ -320,7 +328,7 @@ Bool showStoredImage(const RenderBuffer& buffer, Int32 passId, BaseBitmap* targe
     if (!layer) return false;
     const Int32 width = layer->GetBw(), height = layer->GetBh();
     if (target->Init(width, height, 32) != imageResult::IMAGERESULT_OK) return false;
-    const Presentation presentation(*liveController, passId, width, height);
+    const Presentation presentation(passId, width, height);
     std::vector<std::array<Float32, 4>> pixels(std::size_t(width), std::array<Float32, 4>{});
     std::vector<Rgba> row(std::size_t(width), Rgba{});
     for (Int32 y = 0; y < height; ++y) {

@@ -1,7 +1,7 @@
-#include "catalogues/nodeCatalog.h"
+#include "gui/nodeChoice.h"
+
 #include "catalogues/pluginIds.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 
 namespace {
 
@@ -25,8 +25,10 @@ void registerIconFromFile(Int32 id, const String& file) {
 
 } // namespace
 
-void lumoraLive::buildNodeCatalog() {
+Kept<std::vector<NodeCatalogEntry>> nodeCatalog;
+
+void buildNodeCatalog(std::span<const String> scripts, std::span<const String> folders) {
     const String folder = GeGetPluginPath().GetString() + "/res/32x/";
     for (const auto& [id, file] : kIcons) registerIconFromFile(id, folder + file);
-    nodeCatalog = makeNodeCatalog(oslScripts, oslScriptCategories);
+    *nodeCatalog = makeNodeCatalog(scripts, folders);
 }

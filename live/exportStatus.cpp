@@ -1,8 +1,10 @@
 // What the user sees of a send and of live updates.
 #include "core/dialogs.h"
+#include "core/engine/apiUpdate.h"
 #include "core/engine/engineOwner.h"
+#include "core/flags.h"
+#include "core/liveRender.h"
 #include "core/log.h"
-#include "core/lumoraLive.h"
 #include "core/updates.h"
 #include "viewer/renderDialog.h"
 
@@ -29,9 +31,9 @@ String lettersOf(Int32 flags) {
 
 Int32 dots = 0;
 
-String textOf(lumoraLive& live) {
+String textOf() {
     constexpr Int32 kMostDots = 5;
-    switch (live.exportStatus) {
+    switch (liveController->exportStatus) {
     case exportChecking:
         dots = 0;
         return "Checking....";
@@ -51,7 +53,7 @@ String textOf(lumoraLive& live) {
         dots = dots % kMostDots + 1;
         return "Updating" + String(dots, U'.');
     case exportUpdated:
-        return "Updated: " + String::FloatToString(live.updateTimer.elapsed) + " ms.";
+        return "Updated: " + String::FloatToString(updateTimer.elapsed) + " ms.";
     default:
         return {};
     }
@@ -78,7 +80,7 @@ void lumoraLive::setExportStatus(Int32 status, Int32 flags, Bool threaded) {
         if (status != 0) exportStatus = status;
         if (flags != 0) exportFlags = flags;
         letters = lettersOf(flags);
-        text = textOf(*this);
+        text = textOf();
     }
     if (viewer && isNew) viewer->setStatusText({});
     if (viewer) viewer->setExportProgress(letters + text, threaded);

@@ -1,72 +1,20 @@
-// What engine and document must agree on: the size of the image, and its regions.
-#include "core/dialogs.h"
-#include "core/engine/apiUpdate.h"
-#include "core/engine/engineOwner.h"
-#include "core/engine/enginePin.h"
-#include "core/engine/renderRegion.h"
-#include "core/log.h"
-#include "core/lumoraLive.h"
-#include "core/objects/document.h"
-#include "settings/settings.h"
 #include "viewer/region.h"
-#include "viewer/renderDialog.h"
+
+#include "core/engine/engineOwner.h"
+#include "core/engine/renderRegion.h"
+#include "core/liveRender.h"
+#include "core/log.h"
+#include "core/objects/document.h"
+#include "viewer/imageSize.h"
 
 #include <algorithm>
 
-using Lumora::ApiNode, Lumora::Int2, Lumora::Pin, Lumora::UInt2;
+using Lumora::Int2, Lumora::UInt2;
 
-// ---- Resolution
-
-static void setFilmSize(ApiNode* target, Int32 width, Int32 height) {
-    if (ApiNode* film = target ? target->connectedNode(Pin::filmSettings) : nullptr)
-        setPin(*film, Pin::resolution, Int2{width, height});
-}
-
-Int2 lumoraLive::getImageSize() const {
-    return getEngineOwner() == EngineOwner::finalFrames ? finalSize.load() : Int2{width, height};
-}
-
-void lumoraLive::setResolution(Int32 newWidth, Int32 newHeight) {
-    if (newWidth <= 0 || newHeight <= 0) return; // a folded window
-    const EngineClaim claim(EngineOwner::liveRender);
-    if (!claim) return void(noted.size.emplace(newWidth, newHeight));
-    noted.size.reset();
-    width = newWidth;
-    height = newHeight;
-    if (!renderTarget) return;
-    if (renderDlg) renderDlg->setResolution(width, height);
-    setFilmSize(renderTarget, width, height);
-    if (materialPreviewMode) setFilmSize(getPreviewRenderTarget(), width, height);
-    if (renderDlg) applyRegions(renderDlg->GetPixelRatio());
-    requestApiUpdate("setResolution");
-}
-
-static void readFinalSize(const lumoraLive& live, BaseDocument* document, Int32& width, Int32& height) {
-    const RenderData* data = document ? document->GetActiveRenderData() : nullptr;
-    if (!data) return;
-    const Float scale = liveSettings && liveSettings->lockRes ? live.resolutionScale : 1;
-    width = Int32(data->GetDataInstance()->GetFloat(renderDataParam::width) * scale);
-    height = Int32(data->GetDataInstance()->GetFloat(renderDataParam::height) * scale);
-}
-
-void lumoraLive::followSize() {
-    if (!engineStarted || imageCallback || !showsActiveDocument()) return; // lock and size are the active one's
-    Int32 newWidth = viewerWidth, newHeight = viewerHeight;
-    if (liveSettings->lockRes) readFinalSize(*this, getRenderedDocument(), newWidth, newHeight);
-    if (!isEngineLent() && newWidth == width && newHeight == height) return;
-    setResolution(newWidth, newHeight);
-    requestApiUpdate("MSG_SIZED");
-}
-
-void lumoraLive::setResFromRndSettings(BaseDocument* document) {
-    readFinalSize(*this, document, width, height);
-    writeLog(LOG_RENDER, true, "setResFromRndSettings " + String::PointerToString(document) + " [OK]\n");
-}
-
-// ---- Regions
+Kept<Regions> regions;
 
 // The part of the final image that the render settings name, by its borders.
-static Bool applyFinalRegion(lumoraLive& live, const BaseContainer& videoPost) {
+static Bool applyFinalRegion(const BaseContainer& videoPost) {
     enum Entry : Int32 { regionOn = 1017, leftBorder, topBorder, rightBorder, bottomBorder };
     constexpr Float kNarrow = 16; // of a region whose borders meet
     Bool isOn = false;
@@ -87,7 +35,7 @@ static Bool applyFinalRegion(lumoraLive& live, const BaseContainer& videoPost) {
         to = Int32(std::min<Float>(high, size));
         return to > from;
     };
-    const Int2 size = live.getImageSize();
+    const Int2 size = imageSize->getImageSize();
     Int2 wantedStart, wantedEnd;
     if (!span(leftBorder, rightBorder, size.x, wantedStart.x, wantedEnd.x) ||
         !span(topBorder, bottomBorder, size.y, wantedStart.y, wantedEnd.y) ||
@@ -97,8 +45,8 @@ static Bool applyFinalRegion(lumoraLive& live, const BaseContainer& videoPost) {
     return true;
 }
 
-Bool lumoraLive::setRRegionFromRndSettings(const BaseContainer* videoPost) {
-    const Bool changed = videoPost && applyFinalRegion(*this, *videoPost);
+Bool setRRegionFromRndSettings(const BaseContainer* videoPost) {
+    const Bool changed = videoPost && applyFinalRegion(*videoPost);
     writeLog(LOG_RENDER, true,
              "setRRegionFromRndSettings " + String::PointerToString(videoPost) + " ret=" + (changed ? "1" : "0") +
                  "\n");
@@ -123,19 +71,19 @@ static std::pair<UInt2, UInt2> getCorners(const RegionRecord& region, Float pixe
     return {{pixel(left), pixel(top)}, {pixel(right), pixel(bottom)}};
 }
 
-static Bool applyRegion(const lumoraLive& live, const RegionRecord& region, UInt2 start, UInt2 end) {
+static Bool applyRegion(const RegionRecord& region, UInt2 start, UInt2 end) {
     Bool isOn = false;
     UInt32 value = 0;
     const Bool hasArea = start.x < end.x && start.y < end.y;
     if (region.filmRegion) {
-        const Bool wanted = live.filmRegionOn && hasArea;
+        const Bool wanted = regions->filmOn && hasArea;
         Int2 oldStart, oldEnd;
         const Int2 newStart{Int32(start.x), Int32(start.y)}, newEnd{Int32(end.x), Int32(end.y)};
         getFilmRegion(isOn, oldStart, oldEnd, value);
         if (wanted ? isOn && oldStart == newStart && oldEnd == newEnd : !isOn) return false;
         setFilmRegion(wanted, newStart, newEnd, value);
     } else {
-        const Bool wanted = live.renderRegionOn && hasArea;
+        const Bool wanted = regions->renderOn && hasArea;
         UInt2 oldStart, oldEnd;
         getEngineRenderRegion(isOn, oldStart, oldEnd, value);
         if (wanted ? isOn && oldStart == start && oldEnd == end : !isOn) return false;
@@ -144,25 +92,26 @@ static Bool applyRegion(const lumoraLive& live, const RegionRecord& region, UInt
     return true;
 }
 
-Bool lumoraLive::processRegions(Float64 pixelRatio) {
+Bool processRegions(Float64 pixelRatio) {
     const EngineClaim claim(EngineOwner::liveRender);
     return claim && applyRegions(pixelRatio);
 }
 
-Bool lumoraLive::applyRegions(Float64 pixelRatio) {
+Bool applyRegions(Float64 pixelRatio) {
+    const Int32 width = imageSize->getWidth(), height = imageSize->getHeight();
     Bool changed = false;
-    for (auto region = regionList.rbegin(); region != regionList.rend(); ++region) {
+    for (auto region = regions->list.rbegin(); region != regions->list.rend(); ++region) {
         fitRegion(*region, width, height, pixelRatio);
         const auto [start, end] = getCorners(*region, pixelRatio);
-        if (!applyRegion(*this, *region, start, end)) continue;
+        if (!applyRegion(*region, start, end)) continue;
         changed = true;
-        if (!findRenderVideoPost(getRenderedDocument())) continue;
+        if (!findRenderVideoPost(liveController->getRenderedDocument())) continue;
         // The render settings show the borders.
-        const Float half = frameBarsHeight / 2, shown = std::max(1, height - frameBarsHeight);
-        regionBorders.left = Float(start.x) / std::max(1, width);
-        regionBorders.right = (width - Float(end.x)) / std::max(1, width);
-        regionBorders.top = std::max(0.0, (start.y - half) / shown);
-        regionBorders.bottom = std::max(0.0, (height - half - end.y) / shown);
+        const Float half = regions->frameBarsHeight / 2, shown = std::max(1, height - regions->frameBarsHeight);
+        regions->borders.left = Float(start.x) / std::max(1, width);
+        regions->borders.right = (width - Float(end.x)) / std::max(1, width);
+        regions->borders.top = std::max(0.0, (start.y - half) / shown);
+        regions->borders.bottom = std::max(0.0, (height - half - end.y) / shown);
         EventAdd();
     }
     return changed;

@@ -3,6 +3,7 @@
 
 #include "blend2d/blend2d.h"
 #include "c4d.h"
+#include "core/kept.h"
 
 #include <array>
 
@@ -17,3 +18,7 @@ struct SharedIcons {
     enum BoxImage { boxEnable, boxDisable, boxState1, boxState2, boxGuiMode1, boxGuiMode2, boxImageCount };
     std::array<BLImage, boxImageCount> boxImages;
 };
+
+extern Kept<SharedIcons> sharedIcons;
+
+void loadIcons();

@@ -1,5 +1,6 @@
-// Copies of engine nodes by the file that they were made from, so that an image need not be read again.
-#include "core/lumoraLive.h"
+#include "core/engine/graphCache.h"
+
+#include "core/kept.h"
 #include "core/pluginPrefs.h"
 
 #include <mutex>
@@ -8,6 +9,7 @@ using Lumora::ApiItem;
 
 namespace {
 
+Kept<Lumora::ApiRootNodeGraph*> graphCache;
 std::mutex cacheLock; // materials are translated side by side
 
 // The copy keeps the whole path as its name: files in different folders may be named alike.
@@ -17,30 +19,30 @@ ApiItem* findCopy(const Lumora::ApiRootNodeGraph& cache, const std::string& file
     return found.get(0);
 }
 
-Lumora::ApiRootNodeGraph* openCache(lumoraLive& live) {
+Lumora::ApiRootNodeGraph* openCache() {
     if (!pluginPrefs->textureCaching) return nullptr;
-    if (!live.graphCache) live.graphCache = Lumora::ApiRootNodeGraph::create(Lumora::kVersion);
-    return live.graphCache;
+    if (!*graphCache) *graphCache = Lumora::ApiRootNodeGraph::create(Lumora::kVersion);
+    return *graphCache;
 }
 
 } // namespace
 
-void lumoraLive::cacheNodeGraph(ApiItem* item, const Filename& file, Bool skip) {
+void cacheNodeGraph(ApiItem* item, const Filename& file, Bool skip) {
     const std::lock_guard lock(cacheLock);
     const std::string path = file.GetString().ToUtf8();
-    Lumora::ApiRootNodeGraph* cache = openCache(*this);
+    Lumora::ApiRootNodeGraph* cache = openCache();
     if (!cache || skip || !item || path.empty() || findCopy(*cache, path)) return;
     if (ApiItem* copy = cache->copyFrom(item)) copy->setName(path);
 }
 
-ApiItem* lumoraLive::findCachedNodeGraph(const Filename& file, Bool skip) {
+ApiItem* findCachedNodeGraph(const Filename& file, Bool skip) {
     const std::lock_guard lock(cacheLock);
     const std::string path = file.GetString().ToUtf8();
-    const Lumora::ApiRootNodeGraph* cache = openCache(*this);
+    const Lumora::ApiRootNodeGraph* cache = openCache();
     return cache && !skip && !path.empty() ? findCopy(*cache, path) : nullptr;
 }
 
-void lumoraLive::clearGraphCache() {
+void clearGraphCache() {
     const std::lock_guard lock(cacheLock);
-    if (graphCache) graphCache->clear();
+    if (*graphCache) (*graphCache)->clear();
 }

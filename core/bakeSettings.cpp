@@ -1,0 +1,4 @@
+#include "core/bakeSettings.h"
+
+std::atomic<Bool> rndTexEnable = true, rndTexHdr = false, rndTexHdrDisp = true;
+std::atomic<Int32> shdTextSize = 128;
