@@ -147,6 +147,17 @@ void connectMedium(ApiNode& volume, Lumora::ApiNodeGraph& graph, const ObjectSet
     connectShader(*matMngr, nodes, &graph, volume, Pin::medium, NodeType::mediumOutput, medium, "Medium");
 }
 
+// Grids of files, fluids and the host hold fires of a metre or two. With the density that fills a box with fog, their
+// smoke would hardly show.
+void thickenSmoke(const ApiNode& volume) {
+    constexpr Float32 kSmoke = 100;
+    const ApiNode* output = volume.connectedNode(Pin::medium);
+    const ApiNode* medium = output ? output->connectedNode(Pin::input) : nullptr;
+    if (!medium || medium->type() != NodeType::volumeMedium) return;
+    if (ApiNode* density = medium->connectedNode(Pin::scale))
+        density->set(Attribute::value, kSmoke * density->getFloat(Attribute::value), true);
+}
+
 } // namespace
 
 void buildVolumeNode(ObjectLink& link, const ShutterSamples&) {
@@ -182,6 +193,7 @@ void buildVolumeNode(ObjectLink& link, const ShutterSamples&) {
         fillFromHost(*volume, *pivot, object);
     volume->evaluate();
     connectMedium(*volume, *link.geometryNode->graphOwner(), *link.settings);
+    if (!isOwn || hasFile) thickenSmoke(*volume);
 }
 
 Bool updateVolumeLayer(const ObjectLink& link) {

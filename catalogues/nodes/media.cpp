@@ -98,7 +98,7 @@ constexpr auto kVolumeMedium = rows({
     {.kind = value, .label = "Density", .value = volumeMedium::density, .init = 100.0, .missing = 1.0,
      .pin = inner(Pin::scale),
      .look = freeRange, .box = 1,
-     .help = "How thick the smoke is: raise it when one sees through."},
+     .help = "How thick the smoke is: 100 is fog in a box of some metres. Raise it when one sees through."},
     {.kind = value, .label = "Step length", .value = volumeMedium::step, .init = 4.0,
      .pin = inner(Pin::stepLength),
      .range = kStepLength},

@@ -39,8 +39,8 @@ void resizeBox(BaseObject& object, const Vector& edges, Float cell) {
 }
 
 // Curls that the cells are too coarse for.
-void addCurls(BaseShader& medium, Float stepLength) {
-    setPrmFloat(&medium, density, 25);
+void addCurls(BaseShader& medium, Float thickness, Float stepLength) {
+    setPrmFloat(&medium, density, thickness);
     setPrmFloat(&medium, step, stepLength);
     BaseShader* script = keepOrMakeShader(medium, displacement, pluginId::OslTexture);
     loadOslScript(script, GeGetPluginPath() + "res/osl_scripts/noise/volumedisp.osl");
@@ -68,7 +68,9 @@ void createDefaultMedium(BaseList2D& object, Bool withEmission) {
     BaseShader* fog = makeShader(object, volumeObjectParam::medium, pluginId::VolumeMedium);
     if (!fog) return;
     fillFog(*fog, {.absorption = Vector(0.2), .scattering = Vector(0.5), .glows = withEmission, .hottest = 35});
-    for (Int32 i = 0; i < 3; ++i) setPrmFloat(&object, volumeObjectParam::absorptionScale + i, 1);
+    const Float fire = withEmission ? 50 : 1; // a flame outshines its smoke
+    Int32 scale = volumeObjectParam::absorptionScale;
+    for (const Float value : {1.0, 1.0, fire}) setPrmFloat(&object, scale++, value);
 }
 
 void makeNoiseFog(BaseObject& object, Bool isRandom) {
@@ -83,12 +85,12 @@ void makeNoiseFog(BaseObject& object, Bool isRandom) {
     BaseShader* fog = makeShader(object, volumeObjectParam::medium, pluginId::VolumeMedium);
     if (!fog) return;
     fillFog(*fog, {.absorption = Vector(0.9), .scattering = Vector(1)});
-    addCurls(*fog, 2);
+    addCurls(*fog, 25, 2);
 }
 
 void makeClouds(BaseObject& object) {
     using namespace noiseShaderParam;
-    constexpr Int32 kTypes[] = {2032, 2011, 2019, 2022, 2004, 2006, 2007, 2008, 2009}; // that look like clouds
+    constexpr Int32 kTypes[] = {2032, 2019, 2022, 2004, 2006, 2007, 2008, 2009}; // that look like clouds
     replaceShader(&object, volumeObjectParam::densityShader, nullptr);
     resizeBox(object, {100000, 10000, 100000}, 1000);
     BaseShader* fog = getShader(&object, volumeObjectParam::medium);
@@ -97,14 +99,14 @@ void makeClouds(BaseObject& object) {
     if (BaseShader* color = keepOrMakeShader(*fog, absorption, pluginId::RgbSpectrum))
         color->SetParameter(nodes::rgbSpectrum::color, Vector(1));
     if (BaseShader* noise = keepOrMakeShader(*fog, scattering, shaderType::noiseShader)) {
-        setPrmFloat(noise, globalScale, 1000 + draw(1000));
+        setPrmFloat(noise, globalScale, 100 + draw(100));
         setPrmInt(noise, type, kTypes[draw(Int32(std::size(kTypes)))]);
-        setPrmFloat(noise, lowClip, draw(50) * 0.01);
+        setPrmFloat(noise, lowClip, 0.4 + draw(15) * 0.01); // less would close the sky
         setPrmFloat(noise, highClip, 1 - draw(20) * 0.01);
         setPrmFloat(noise, speed, 1);
         setPrmFloat(noise, contrast, draw(20) * 0.01);
         setPrmInt(noise, seed, draw(10000));
         setPrmInt(noise, space, 2102);
     }
-    addCurls(*fog, 10 + draw(40));
+    addCurls(*fog, 2, 10 + draw(40));
 }

@@ -268,6 +268,7 @@ TEST(OslRender, MediaReadTheirGridWhereTheScriptSays) {
                                     .set(Pin::medium, Node(NodeType::volumeMedium)
                                                           .set(Pin::invertAbsorption, false)
                                                           .set(Pin::absorption, Node::color(Vec3{20}))
+                                                          .set(Pin::scale, 100.F)
                                                           .set(Pin::displacement, moved))
                                     .set(Attribute::gridResolution, attributeData(std::vector<float>{2, 1, 1}, 3))
                                     .set(Attribute::gridValues, attributeData(std::vector<float>{0, 1})),

@@ -263,7 +263,7 @@ TEST(Volume, IsSeenAsItsLayerSays) {
         const auto medium =
             Node(NodeType::volumeMedium)
                 .set(Pin::absorption, Node::color(kWhite))
-                .set(Pin::scale, 1.F)
+                .set(Pin::scale, 100.F)
                 .set(Pin::emission,
                      Node(NodeType::textureEmission).set(Pin::emissionTexture, 1.F).set(Pin::power, 1.F));
         scene.objects = {

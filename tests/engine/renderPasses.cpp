@@ -412,7 +412,7 @@ TEST(Passes, VolumesGlowInTheirLightPass) {
                           .set(Attribute::gridResolution, attributeData<float>({2, 2, 2}, 3))
                           .set(Pin::medium, Node(NodeType::volumeMedium)
                                                 .set(Pin::absorption, Node::color(Vec3{0.5F}))
-                                                .set(Pin::scale, 1.F)
+                                                .set(Pin::scale, 100.F)
                                                 .set(Pin::emission, glow)),
                       Render::at({-1, -1, z}));
     };

@@ -75,6 +75,29 @@ TEST_F(Volumes, FogStandsWhereItsShapesAre) {
     EXPECT_GT(shade[2], 10 * std::max({shade[0], shade[1], shade[3], 0.01}));
 }
 
+TEST_F(Volumes, AtTheStartFogLetsLightThroughAndFireShines) {
+    BaseObject* volume = addVolume();
+    send();
+    EnginePicture picture = render();
+    const Float open = picture.at(0, 0).x, behind = picture.at(kSize / 2, kSize / 2).x;
+    EXPECT_GT(behind, 0.2 * open);
+    EXPECT_LT(behind, 0.8 * open);
+
+    volume->SetParameter(kind, Int32(vdbFile));
+    volume->SetParameter(file, Filename(LUMORA_EXAMPLES "/tex/fire.vdb"));
+    volume->SetParameter(importUnit, 6);
+    createDefaultMedium(*volume, true);
+    update();
+    picture = render();
+    Float brightest = 0, darkest = open;
+    for (std::uint32_t y = 0; y < kSize; ++y) {
+        brightest = std::max(brightest, Float(picture.at(kSize / 2, y).x));
+        darkest = std::min(darkest, Float(picture.at(kSize / 2, y).x));
+    }
+    EXPECT_GT(brightest, 1.5 * open);
+    EXPECT_LT(darkest, 0.5 * open); // its smoke
+}
+
 TEST_F(Volumes, OfTheHostShowWithTheMediumOfTheirTag) {
     BaseObject* volume = add(BaseObject::Alloc(objectType::volumeObject), nullptr, "host");
     volume->SetRelPos({80, 80, 400});
