@@ -154,14 +154,15 @@ void MoGraphCache::updateCloneTextures(Int32 linearWorkflow) {
     updateInstanceColors(*matMngr);
     const Bool wereShown = std::exchange(areColorsShown, !cloners.empty());
     if (!wereShown && cloners.empty()) return;
+    const auto encode = [](const Vector& color) { return TransformColor(color, colorCode::linearToSrgb); };
     std::vector<Vector> colors, choices; // where several shaders wait, clones without colours take them in turn
     std::vector<BaseMaterial*> materials;
     for (const auto& cloner : cloners) {
         const Float step = 1.0 / Float(std::max<std::size_t>(cloner->colors.size(), 1));
         for (std::size_t i = 0; i < cloner->colors.size(); ++i) {
             const Vector& color = cloner->colors[i];
-            colors.push_back(linearWorkflow == 1 ? TransformColor(color, colorCode::linearToSrgb) : color);
-            choices.push_back(cloner->areColored ? colors.back() : Vector((Float(i) + 0.5) * step));
+            colors.push_back(linearWorkflow == 1 ? encode(color) : color);
+            choices.push_back(cloner->areColored ? colors.back() : encode(Vector((Float(i) + 0.5) * step)));
         }
         collectMaterials(cloner->object, materials);
     }

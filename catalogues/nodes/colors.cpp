@@ -18,7 +18,7 @@ constexpr auto kColorCorrectionTexture = rows({
     {.kind = value, .label = "Hue", .value = colorCorrection::hue, .init = 0.0,
      .pin = Pin::hue,
      .range = {-1, 1, 0.001}, .box = 3,
-     .help = "Turns all colours around the colour circle: 1 is a full turn."},
+     .help = "Turns all colours around the colour circle: 1 and -1 are half a turn, which gives the opposite colours."},
     {.kind = value, .label = "Saturation", .value = colorCorrection::saturation, .init = 1.0,
      .pin = Pin::saturation,
      .range = {0, 10, 0.01, 0, 2}, .box = 4,

@@ -66,6 +66,7 @@ TEST(Textures, HaveTheirColorAtAPoint) {
         Pattern{"Gradient",
                 Node(NodeType::gradientTexture)
                     .set(Pin::input, 0.25F)
+                    .set(Pin::rampInterpolation, 2.F)
                     .set(Pin::minimum, Node::color({0, 0, 1}))
                     .set(Pin::maximum, Node::color({1, 0, 0})),
                 {},
@@ -78,6 +79,10 @@ TEST(Textures, HaveTheirColorAtAPoint) {
                     .set(Pin::brightness, 2.F),
                 {},
                 Vec3{0.4252F}},
+        Pattern{"OppositeHue",
+                Node(NodeType::colorCorrectionTexture).set(Pin::texture, Node::color({1, 0, 0})).set(Pin::hue, 1.F),
+                {},
+                {0, 2 / 3.F, 2 / 3.F}},
         // An adjustment that was just inserted changes nothing.
         Pattern{"AdjustmentAtFirst", adjusted(), {}, kSome},
         Pattern{"AdjustmentBypassed", adjusted().set(Pin::invert, 1.F).set(Pin::bypass, 1.F), {}, kSome},

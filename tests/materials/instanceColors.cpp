@@ -38,7 +38,7 @@ protected:
         return effector;
     }
 
-    // By their strongest part; w where all are alike.
+    // By their only part; w where all are alike, ? for mixtures.
     std::string colors(Bool merged = true) {
         SentScene::send(merged);
         const EnginePicture picture = render();
@@ -46,7 +46,13 @@ protected:
         for (const std::uint32_t x : {8U, 16U, 24U}) {
             const Lumora::Float3& c = picture.at(x, 16);
             const Float32 most = std::max({c.x, c.y, c.z}), least = std::min({c.x, c.y, c.z});
-            found += most < 0.01F ? '-' : least > 0.7F * most ? 'w' : c.x == most ? 'r' : c.y == most ? 'g' : 'b';
+            const Bool isPure = c.x + c.y + c.z < 1.05F * most;
+            found += most < 0.01F          ? '-'
+                     : least > 0.7F * most ? 'w'
+                     : !isPure             ? '?'
+                     : c.x == most         ? 'r'
+                     : c.y == most         ? 'g'
+                                           : 'b';
         }
         return found;
     }

@@ -148,7 +148,7 @@ Vec3 randomColor(std::uint32_t seed) {
 
 float eased(int interpolation, float share) {
     enum { constant = 1, linear, smooth };
-    if (interpolation == constant) return share < 1 ? 0 : 1;
+    if (interpolation <= constant) return share < 1 ? 0 : 1;
     return interpolation == smooth ? smoothStep(0, 1, share) : share;
 }
 

@@ -70,10 +70,10 @@ Pixels Composer::compose(const NodeState* node, int depth) const {
     case NodeType::aovColorCorrection: {
         const float gain = number(n, Pin::gain) * std::exp2(number(n, Pin::exposure)),
                     contrast = number(n, Pin::contrast), saturation = number(n, Pin::saturation),
-                    hue = number(n, Pin::hue), share = saturate(number(n, Pin::mask));
+                    turns = number(n, Pin::hue) / 2, share = saturate(number(n, Pin::mask));
         const bool invert = flag(n, Pin::invert);
         return changed(input(), [&](Vec3 original) {
-            Vec3 v = shiftHue(invert ? Vec3{1} - original : original, hue);
+            Vec3 v = shiftHue(invert ? Vec3{1} - original : original, turns);
             v = lerp(Vec3{luminance(v)}, v, saturation) * gain;
             return lerp(original, (v - Vec3{0.5F}) * (1 + contrast) + Vec3{0.5F}, share);
         });

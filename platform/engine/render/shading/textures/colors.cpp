@@ -24,11 +24,11 @@ Vec3 raised(Vec3 v, float exponent) {
 struct Correction {
     bool invert = false;
     Vec3 brightness{1};
-    float hue = 0, saturation = 1, gain = 1, exposure = 0, contrast = 0, gamma = 1;
+    float hue = 0 /* in half turns */, saturation = 1, gain = 1, exposure = 0, contrast = 0, gamma = 1;
 
     Vec3 operator()(Vec3 v) const {
         if (invert) v = Vec3{1} - v;
-        v = shiftHue(v * brightness, hue);
+        v = shiftHue(v * brightness, hue / 2);
         v = lerp(Vec3{luminance(v)}, v, saturation) * (gain * std::exp2(exposure));
         v = (v - Vec3{0.5F}) * (1 + contrast) + Vec3{0.5F};
         return raised(v, 1 / std::max(0.01F, gamma));
