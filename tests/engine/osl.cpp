@@ -113,6 +113,20 @@ TEST_F(Osl, TextsCompileOrSayWhereTheyFail) {
     }
 }
 
+TEST_F(Osl, ResultsThatTheCallerDoesNotGetAreTold) {
+    ApiNode* node = make(NodeType::oslTexture);
+    const auto told = [&](const std::string& function) {
+        EXPECT_EQ(compile(node, function + " shader s(output color out = 0) { float r[2]; give(r, 1); out = r[0]; }"),
+                  compileResult::compiled)
+            << messages(node);
+        return messages(node);
+    };
+    EXPECT_EQ(told("void give(float r[2], float x) { r[0] = x; r[1] = x; }"),
+              "shader:1: warning: the caller does not get this value: declare the parameter as 'output'\n");
+    EXPECT_EQ(told("void give(output float r[2], float x) { x += 1; r[0] = x; }"), "");
+    EXPECT_EQ(told("float give(float r[2], float x) { x += 1; return x; }"), "");
+}
+
 TEST_F(Osl, InputsFollowTheDeclarations) {
     ApiNode* node = make(NodeType::oslTexture);
     const std::string text = R"(shader s(
@@ -120,6 +134,7 @@ TEST_F(Osl, InputsFollowTheDeclarations) {
         int count = -3 [[int min = -5, int max = 5]], int mode = 7 [[string widget = "mapper", string options = "Soft:3|Hard:7"]],
         string label = "x", string picture = "a.png" [[string widget = "filename"]], color tint = color(0.1, 0.2, 0.3),
         point where = point(u, v, 0), vector offset = vector(1, 2, 3), point middle = 0.5, float twice = size * 2,
+        float scale = 5 [[float min = 0.000001, float max = 1000000]], vector way = P,
         string edge = "hard" [[string widget = "popup", string options = "soft|hard", string label = "Edge", string help = "How it ends"]], float list[2] = {1, 2}, output color out = 0) { out = tint; })";
     ASSERT_EQ(compile(node, text), compileResult::compiled) << messages(node);
     EXPECT_NE(messages(node).find("'list' cannot be an input"), std::string::npos);
@@ -141,6 +156,8 @@ TEST_F(Osl, InputsFollowTheDeclarations) {
         {"offset", PinType::real, 3, 1, NodeType::floatValue},
         {"middle", PinType::real, 3, 0.5, NodeType::floatValue},
         {"twice", PinType::real, 1, 4, NodeType::anyType},
+        {"scale", PinType::real, 1, 5, NodeType::floatValue},
+        {"way", PinType::projection, 1, 0, NodeType::anyType},
         {"edge", PinType::text, 1, 0, NodeType::stringValue},
     };
     ASSERT_EQ(node->dynPinCount(), std::int32_t(std::size(cases)));
@@ -162,6 +179,9 @@ TEST_F(Osl, InputsFollowTheDeclarations) {
     EXPECT_EQ(size.maximum, 10);
     EXPECT_EQ(size.sliderMaximum, 10);
     EXPECT_EQ(size.step, 0.5);
+    const PinInfo scale = node->pinInfoIx(node->findPin("scale"));
+    EXPECT_EQ(scale.maximum, 1e6);
+    EXPECT_LE(scale.sliderMaximum, 100); // one can find 5 on it
     EXPECT_EQ(node->pinInfoIx(node->findPin("mode")).choices[1].label, "Hard");
     const ScriptInput edge = scriptInput(*node, node->findPin("edge"));
     EXPECT_EQ(edge.label + ", " + edge.help, "Edge, How it ends");

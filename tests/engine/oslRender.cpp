@@ -69,7 +69,7 @@ TEST(OslRender, TexturesShowWhatTheScriptCalculates) {
 }
 
 TEST(OslRender, DefaultsFollowThePlaceUntilTheyAreSet) {
-    const std::string text = R"(shader s(vector UVW = vector(u, v, 0), float t = UVW[0], color tint = color(t, v, 0.25),
+    const std::string text = R"(shader s(normal UVW = normal(u, v, 0), float t = UVW[0], color tint = color(t, v, 0.25),
         point middle = point(0.25, 0, 0), output color c = 0) { c = tint + color(0, 0, middle[0]); })";
     const PictureRef own = shown(scripted(NodeType::oslTexture, text));
     expectColor(pixel(*own, 3, 12), {3.5F / 16, 3.5F / 16, 0.5F}, 0.03F);
@@ -192,6 +192,11 @@ TEST(OslRender, ProjectionsPlaceTextures) {
         scripted(NodeType::oslProjection, "shader s(output point uvw = 0) { uvw = point(v, u, 0); }");
     const PictureRef p = shown(Node(NodeType::uvCoordinate).set(Pin::projection, flipped));
     expectColor(pixel(*p, 12, 12), {(16 - 12.5F) / 16, 12.5F / 16, 0}, 0.03F);
+    for (const char* type : {"point", "vector"}) { // scripts write either where a pattern lies
+        const std::string text = std::string("shader s(") + type + " at = P, output color c = 0) { c = color(at); }";
+        const PictureRef own = shown(scripted(NodeType::oslTexture, text, {{"at", flipped}}));
+        expectColor(pixel(*own, 12, 12), {(16 - 12.5F) / 16, 12.5F / 16, 0}, 0.03F);
+    }
 
     // P counts from the transform's place, in its size.
     NodeState placed = *scripted(NodeType::oslProjection, "shader s(output point uvw = 0) { uvw = P; }");

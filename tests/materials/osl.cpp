@@ -125,7 +125,7 @@ TEST_F(OslScripts, EditsKeepTheValuesAndLinksOfWhatRemains) {
 }
 
 TEST_F(OslScripts, WhatFollowsTheSurfaceStaysEmptyUntilItIsSet) {
-    const ApiNode* node = compile("shader s(vector UVW = vector(u, v, 0), color tint = color(u, v, 0), point at = P, "
+    const ApiNode* node = compile("shader s(normal UVW = normal(u, v, 0), color tint = color(u, v, 0), point at = P, "
                                   "output color out = 0) { out = tint; }");
     for (const char* name : {"UVW", "tint", "at"}) EXPECT_EQ(input(node, name), nullptr) << name;
     set(shader, 3400, Vector(1, 0, 0));

@@ -57,10 +57,15 @@ void setRange(PinDescription& pin, const Parameter& parameter) {
     const bool sliderHigh = number({"slidermax", "uisoftmax", "softmax", "uimax"}, pin.range.sliderMaximum);
     number({"sensitivity", "step"}, pin.range.step);
     if (pin.range.maximum <= pin.range.minimum) pin.range = plain.range;
-    if (low && !sliderLow) pin.range.sliderMinimum = pin.range.minimum;
-    if (high && !sliderHigh) pin.range.sliderMaximum = pin.range.maximum;
-    // The slider reaches further than the default.
-    const double own = pin.defaults[0];
+    // The slider shows what is allowed, unless that is so much that nobody could choose a number like the default.
+    constexpr double kMostSteps = 1000, kUseful = 10;
+    const double own = pin.defaults[0], size = std::max(std::abs(own), 1.0);
+    const auto shown = [&](double limit) {
+        return std::abs(limit) > kMostSteps * size ? std::copysign(kUseful * size, limit) : limit;
+    };
+    if (low && !sliderLow) pin.range.sliderMinimum = shown(pin.range.minimum);
+    if (high && !sliderHigh) pin.range.sliderMaximum = shown(pin.range.maximum);
+    // It reaches further than the default.
     if (!high && !sliderHigh && own >= pin.range.sliderMaximum) pin.range.sliderMaximum = std::max(2 * own, 1.0);
     if (!low && !sliderLow && own < pin.range.sliderMinimum) pin.range.sliderMinimum = 2 * own;
     if (pin.range.sliderMaximum <= pin.range.sliderMinimum) pin.range.sliderMaximum = pin.range.sliderMinimum + 1;
@@ -100,9 +105,9 @@ PinDescription toPin(const Parameter& parameter, const Osl::Run& run) {
         pin.defaultValue = makeNumbers(std::vector<float>(pin.defaults, pin.defaults + 3));
         break;
     case Type::point: // one that follows the place says where the pattern lies
+    case Type::vector:
         pin.kind = pin.calculated ? Kind::projection : Kind::real3;
         break;
-    case Type::vector:
     case Type::normal:
         pin.kind = Kind::real3;
         break;

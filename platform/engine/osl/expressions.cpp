@@ -328,6 +328,13 @@ Generator::Value Generator::assignment(const Expression& e) {
                          e.at, to.type);
     from = converted(from, to.type, e.at, "the variable");
     if (!messages.failed()) assign(to, from);
+    const auto holds = [&](const Value& parameter) {
+        return to.at >= parameter.at && to.at < parameter.at + parameter.type.words();
+    };
+    if (function && function->forgets && std::ranges::any_of(function->parameters, holds)) {
+        messages.warning(e.at, "the caller does not get this value: declare the parameter as 'output'");
+        function->forgets = false; // told once
+    }
     return to;
 }
 

@@ -556,6 +556,8 @@ Generator::Compiled& Generator::compiled(const Function& of, const Values& argum
     const int first = usedWords;
     made.returnTo = reserve(1);
     made.result = {.type = of.result, .at = reserve(of.result.words())};
+    made.forgets = of.result.base == Type::nothing &&
+                   std::ranges::none_of(of.text->parameters, [](const Declaration& p) { return p.output; });
 
     const auto outerCode = std::exchange(code, &made.code);
     const auto outerLabel = std::exchange(lastLabel, 0);

@@ -62,6 +62,7 @@ private:
         int returnTo = 0;
         Value result;
         Values parameters;
+        bool forgets = false; // gives nothing back, by no way
     };
     using Key = std::pair<const Function*, std::vector<int>>;
     struct Stop {}; // nothing more can be made

@@ -147,6 +147,7 @@ Script::Script(TextureCompiler& compiler, const NodeState& node)
             values.emplace_back(parameter.at, wordOf(kFar)); // a shape that is nowhere
             break;
         case Type::point:
+        case Type::vector:
             if (pin.kind == Kind::projection)
                 projections.emplace_back(&parameter, compiler.projection(*input));
             else
@@ -280,11 +281,14 @@ const Image* Script::image(std::string_view file) const {
         if (k.script == id && k.file == file) return k.image;
     const std::lock_guard lock(mutex);
     const auto [entry, isNew] = images.try_emplace(std::string(file));
-    if (isNew && !file.empty())
+    if (isNew && !file.empty()) {
         entry->second = cache.get(
             *NodeRef(
                 NodeBuilder(NodeType::imageTexture).set(Attribute::fileName, attributeData(std::vector{entry->first}))),
             Image::Curve::automatic, 1);
+        if (!std::filesystem::exists(entry->first))
+            logWarning("The image of the shader '" + program.name + "' is not found and stays black: " + entry->first);
+    }
     known[next++ % known.size()] = {id, entry->first, entry->second.get()};
     return entry->second.get();
 }
