@@ -70,6 +70,75 @@ TEST(Passes, SumUpToTheBeauty) {
     }
 }
 
+// A ball of wax and a cloud that glows before a wall, in thin fog.
+TEST(Passes, OfVolumesAndSkinSumUpToo) {
+    const auto fog = [](float density, float glow) {
+        Node medium(NodeType::scatteringMedium);
+        medium.set(Pin::absorption, Node::color(Vec3{0.1F}))
+            .set(Pin::scattering, Node::color(Vec3{0.9F}))
+            .set(Pin::invertAbsorption, 0.F)
+            .set(Pin::scale, density);
+        if (glow > 0)
+            medium.set(Pin::emission, Node(NodeType::textureEmission)
+                                          .set(Pin::power, glow)
+                                          .set(Pin::emissionTexture, Node::color({1, 0.5F, 0.1F})));
+        return medium;
+    };
+    const auto cloud = [&](Vec3 place, float size, const Node& medium) {
+        return placed(Node(NodeType::volume)
+                          .set(Attribute::gridValues, attributeData<float>({1}))
+                          .set(Attribute::gridResolution, attributeData<float>({1, 1, 1}, 3))
+                          .set(Pin::medium, medium),
+                      Render::at(place, size));
+    };
+    const std::vector<Pin> kParts{Pin::passEmitters,   Pin::passEnvironment,          Pin::passDiffuse,
+                                  Pin::passReflection, Pin::passRefraction,           Pin::passTransmission,
+                                  Pin::passVolume,     Pin::passSubsurfaceScattering, Pin::passVolumeEmission};
+    LitScene scene;
+    const auto wax = [&](const Node& medium) {
+        return placed(ball(0.4F, Node(NodeType::specularMaterial).set(Pin::transmission, 1.F).set(Pin::medium, medium)),
+                      Render::at({-0.7F, 0, 1}));
+    };
+    scene.objects.push_back(wax(fog(20, 0)));
+    scene.objects.push_back(cloud({0.4F, -0.4F, 1}, 0.8F, fog(1, 2)));
+    scene.objects.push_back(cloud({-2, -2, 0.1F}, 4, fog(0.1F, 0)));
+    for (const Pin pin : kParts) scene.passes.set(pin, 1.F);
+    const auto rendering = scene.render();
+    const auto meanOf = [&](int pass) { return mean(*rendering->picture(pass, Encoding::linear)); };
+    Vec3 sum;
+    for (const Pass& pass : rendering->film.passes())
+        if (pass.id != renderPass::beauty) sum += meanOf(pass.id);
+    const Vec3 whole = meanOf(renderPass::beauty);
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(sum[i], whole[i], 0.001F * whole[i]);
+    // Each shows its own thing.
+    const auto at = [&](int pass, int x, int y) {
+        return luminance(pixel(*rendering->picture(pass, Encoding::linear), x, y));
+    };
+    EXPECT_GT(at(renderPass::subsurfaceScattering, 3, 8), 10 * at(renderPass::refraction, 3, 8));
+    EXPECT_EQ(at(renderPass::subsurfaceScattering, 13, 3), 0);
+    EXPECT_GT(at(renderPass::volumeEmission, 12, 8), 0.1F);
+    EXPECT_EQ(at(renderPass::volumeEmission, 12, 1), 0);
+    EXPECT_GT(at(renderPass::volume, 12, 8), 0);
+}
+
+// Those that are made for it, not each of its own with the picture beside them.
+TEST(Passes, DenoisedOnesSumUpToTheDenoisedPicture) {
+    LitScene scene;
+    scene.objects.push_back(
+        placed(ball(0.4F, Node(NodeType::specularMaterial).set(Pin::transmission, 1.F)), Render::at({-0.7F, 0, 1})));
+    for (int pin = int(Pin::passDenoisedDiffuseDirect); pin < int(Pin::passDenoisedDiffuseDirect) + 4; ++pin)
+        scene.passes.set(Pin(pin), 1.F);
+    for (const Pin pin : {Pin::passDenoisedRemainder, Pin::passDenoisedEmission}) scene.passes.set(pin, 1.F);
+    scene.imager.set(Pin::denoise, 1.F);
+    const auto rendering = scene.render();
+    Vec3 sum;
+    for (const Pass& pass : rendering->film.passes())
+        if (pass.kind == Pass::Kind::denoised && pass.id != renderPass::denoisedBeauty)
+            sum += mean(*rendering->picture(pass.id, Encoding::linear));
+    const Vec3 whole = mean(*rendering->picture(renderPass::denoisedBeauty, Encoding::linear));
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(sum[i], whole[i], 0.02F * whole[i]);
+}
+
 TEST(Passes, TellFactsAboutTheFirstSurface) {
     LitScene scene;
     for (const Pin pin : {Pin::passZDepth, Pin::passNormalGeometric, Pin::passPosition, Pin::passDiffuseFilterInfo})

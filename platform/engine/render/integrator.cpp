@@ -114,7 +114,8 @@ struct Integrator::Path {
     float pdf = 0; // with which the ray's direction was found; 0: it was the only way
     Lobe last = Lobe::none;
     const Medium* inside = nullptr;
-    Bodies bodies; // only with priorities
+    const Medium* entered = nullptr; // the same, as long as it is that of the first surface
+    Bodies bodies;                   // only with priorities
     int diffuse = 0, glossy = 0, scattered = 0;
     int ways = 0;         // bits of FactOptions::after: it was reflected, refracted; 4: sent elsewhere
     float wavelength = 0; // micrometres; 0: it carries all
@@ -558,8 +559,11 @@ void Integrator::addGlow(Path& path, const Media::Glow& glow) const {
 }
 
 bool Integrator::scatterInMedia(Path& path, float far) const {
-    if (path.inside && path.inside->walks)
-        return walk(*path.inside, far, path.sampler, path.ray, path.throughput); // where no lamp shines
+    if (path.inside && path.inside->walks) { // where no lamp shines
+        if (!walk(*path.inside, far, path.sampler, path.ray, path.throughput)) return false;
+        if (path.entered) path.route.within = Route::body;
+        return true;
+    }
     const Media media(world, path.inside, path.ray, far, path.first() ? kToCamera : kToOthers);
     if (media.empty()) return false;
     Vec3 weight{1};
@@ -579,8 +583,10 @@ bool Integrator::scatterInMedia(Path& path, float far) const {
     ++path.scattered;
     if (path.first()) {
         path.clear = 0;
-        path.route.inVolume = true;
+        path.route.within = Route::volume;
         put(path.values, distance, Vec3{event.distance});
+    } else if (path.entered) {
+        path.route.within = Route::body;
     }
     const float pick = path.sampler.next();
     const LightSample light = sampleLight(world, world.lightChoice, at, path.ray.time, pick, path.sampler.next2());
@@ -651,7 +657,11 @@ bool Integrator::bounce(Path& path, const Interaction& i, const Bsdf& bsdf) cons
     path.sampler.turnTo(2 * std::uint32_t(path.route.bounces));
     ++(isSharp(next.lobe) ? path.glossy : path.diffuse);
     path.ways |= next.lobe == Lobe::reflection ? 1 : next.lobe == Lobe::refraction ? 2 : 4;
-    if (dot(next.direction, i.facing()) < 0) goThrough(path, i);
+    if (dot(next.direction, i.facing()) < 0) {
+        goThrough(path, i);
+        if (path.route.bounces > 1 && path.inside != path.entered) path.entered = nullptr;
+        if (path.route.bounces == 1) path.entered = path.inside;
+    }
     path.sharpCaustics = i.material->sharpCaustics;
     path.clearSoFar = path.clearSoFar && i.material->affectsAlpha && next.lobe == Lobe::refraction;
     if (next.lobe == Lobe::refraction && i.material->isPane(i.point)) {

@@ -21,7 +21,7 @@ struct LightRow {
     std::optional<Lobe> lobe;
     Bounces bounces;
     int group = -1;
-    bool inVolume = false;
+    Route::Within within = Route::nothing;
 };
 
 constexpr std::uint8_t kAnySource = 0;
@@ -37,9 +37,9 @@ constexpr LightRow kLight[] = {
     {renderPass::reflectionIndirect, kAnySource,          Lobe::reflection,   Bounces::indirect},
     {renderPass::refraction,         kAnySource,          Lobe::refraction,   Bounces::any},
     {renderPass::transmission,       kAnySource,          Lobe::transmission, Bounces::any},
-    {renderPass::volume,             kAnySource,          std::nullopt,       Bounces::any, -1, true},
-    {renderPass::subsurfaceScattering, kAnySource,        std::nullopt,       Bounces::any, -1, true},
-    {renderPass::volumeEmission,     Route::glow,         std::nullopt,       Bounces::any},
+    {renderPass::volume,             kAnySource,          std::nullopt,       Bounces::any, -1, Route::volume},
+    {renderPass::subsurfaceScattering, kAnySource,        std::nullopt,       Bounces::any, -1, Route::body},
+    {renderPass::volumeEmission,     Route::glow,         Lobe::none,         Bounces::any},
     {renderPass::sunLight,             kAnySource,        std::nullopt,       Bounces::any, kSunGroup},
     {renderPass::sunLightDirect,       kAnySource,        std::nullopt,       Bounces::direct, kSunGroup},
     {renderPass::sunLightIndirect,     kAnySource,        std::nullopt,       Bounces::indirect, kSunGroup},
@@ -96,7 +96,7 @@ struct Denoised {
 constexpr Denoised kDenoised[] = {
     {renderPass::denoisedBeauty, renderPass::beauty}, {renderPass::denoisedDiffuseDirect, renderPass::diffuseDirect},
     {renderPass::denoisedDiffuseIndirect, renderPass::diffuseIndirect}, {renderPass::denoisedReflectionDirect, renderPass::reflectionDirect},
-    {renderPass::denoisedReflectionIndirect, renderPass::reflectionIndirect}, {renderPass::denoisedRemainder, renderPass::refraction},
+    {renderPass::denoisedReflectionIndirect, renderPass::reflectionIndirect}, {renderPass::denoisedRemainder, kRemainder},
     {renderPass::denoisedVolume, renderPass::volume}, {renderPass::denoisedVolumeEmission, renderPass::volumeEmission},
     {renderPass::denoisedEmission, renderPass::emitters},
 };
@@ -135,6 +135,7 @@ constexpr bool within(int pass, int first, int count) {
 
 Pass::Kind kindOf(int pass) {
     if (pass == renderPass::beauty) return Pass::Kind::beauty;
+    if (pass == kRemainder) return Pass::Kind::light;
     if (pass == renderPass::noise) return Pass::Kind::noise;
     if (pass == renderPass::postProcessing) return Pass::Kind::effects;
     if (pass >= renderPass::aovOutput0) return Pass::Kind::output;
@@ -151,8 +152,8 @@ Pass::Kind kindOf(int pass) {
 
 bool matches(const LightRow& row, const Route& route) {
     return (row.source == kAnySource || (row.source & route.source)) &&
-           (!row.lobe || (*row.lobe == route.lobe && !route.inVolume)) && (row.group < 0 || row.group == route.group) &&
-           (!row.inVolume || route.inVolume) &&
+           (!row.lobe || (*row.lobe == route.lobe && !route.within)) && (row.group < 0 || row.group == route.group) &&
+           (!row.within || row.within == route.within) &&
            (row.bounces == Bounces::any || (row.bounces == Bounces::direct) == (route.bounces <= 1));
 }
 
@@ -217,6 +218,10 @@ bool takes(int pass, const Route& route) {
     const auto light = [&](int first, Bounces bounces) {
         return matches({0, kAnySource, std::nullopt, bounces, kFirstLight + pass - first}, route);
     };
+    if (pass == kRemainder)
+        return std::ranges::none_of(kDenoised, [&](const Denoised& d) {
+            return d.source != kRemainder && d.source != renderPass::beauty && takes(d.source, route);
+        });
     if (within(pass, renderPass::lightPass1, 8)) return light(renderPass::lightPass1, Bounces::any);
     if (within(pass, renderPass::lightPass1Direct, 8)) return light(renderPass::lightPass1Direct, Bounces::direct);
     if (within(pass, renderPass::lightPass1Indirect, 8))

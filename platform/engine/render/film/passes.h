@@ -10,16 +10,19 @@ struct Route {
     enum Source : std::uint8_t { emitter = 1, surroundings = 2, glow = 4 }; // glow: of a volume
     std::uint8_t source = emitter;
     Lobe lobe = Lobe::none; // at the first surface; none: seen directly
-    bool inVolume = false;  // the first thing that it met was a volume
-    int bounces = 0;        // between light and camera
+    // Where it was scattered first: in the open by a volume, or inside the body that the camera sees.
+    enum Within : std::uint8_t { nothing, volume, body };
+    Within within = nothing;
+    int bounces = 0; // between light and camera
     int group = kAmbientGroup;
 };
 
 // A fact that only the denoiser asks for, which takes it out of the picture and puts it back: the share of light that
 // the first surface returns, or its own light. White where nothing is hit.
 constexpr int kSurfaceColor = -2;
-constexpr int kDeepPass = -3; // the distance of what a sample met first
-constexpr int kSky = -4;      // that the alpha channel leaves out of the picture
+constexpr int kDeepPass = -3;  // the distance of what a sample met first
+constexpr int kSky = -4;       // that the alpha channel leaves out of the picture
+constexpr int kRemainder = -5; // light that no other denoised pass shows
 
 // How some facts are to be told.
 struct FactOptions {
