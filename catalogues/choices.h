@@ -26,6 +26,19 @@ inline constexpr Choice kLayerModes[] = {
     {0, "Blend mode"}, {1, "Alpha compositing"}, {2, "Background"}, {3, "Foreground"}, {4, "One"}, {5, "Zero"},
     {6, "Blend mode legacy"},
 };
+inline constexpr Choice kBlendModes[] = {
+    {16, "Mix / Normal"}, {1, "Mix / Average"}, {0, "Blend / Add"}, {14, "Blend / Multiply"},
+    {4, "Photometric / Darken"}, {2, "Photometric / Color burn"}, {11, "Photometric / Linear burn"},
+    {10, "Photometric / Lighten"}, {21, "Photometric / Screen"}, {3, "Photometric / Color dodge"},
+    {12, "Photometric / Linear dodge"}, {27, "Photometric / Spotlight"}, {28, "Photometric / Spotlight blend"},
+    {36, "Photometric / Darker color"}, {38, "Photometric / Darker luminance"}, {37, "Photometric / Lighter color"},
+    {39, "Photometric / Lighter luminance"}, {23, "Arithmetic / Subtract"}, {29, "Inverse subtract (From)"},
+    {30, "Divide"}, {31, "Inverse divide"}, {25, "Geometric"}, {26, "Hypotenuse"}, {20, "Reflect"}, {7, "Glow"},
+    {45, "Freeze"}, {17, "Overlay"}, {18, "Phoenix"}, {22, "Soft light"}, {8, "Hard light"},
+    {13, "Linear light (Stamp)"}, {19, "Pin light"}, {24, "Vivid light"}, {9, "Hard mix"}, {5, "Difference"},
+    {6, "Exclude"}, {15, "Negate"}, {52, "Ratio"}, {51, "Reoriented normal"}, {32, "Hue"}, {33, "Saturation"},
+    {34, "Color"}, {40, "Value"}, {41, "Chromaticity"}, {35, "Luminosity"}, {42, "Red"}, {43, "Green"}, {44, "Blue"},
+};
 inline constexpr Choice kLegacyBlendModes[] = {
     {16, "Normal"}, {0, "Add"}, {4, "Darken"}, {14, "Multiply"}, {2, "Color burn"}, {10, "Lighten"}, {21, "Screen"},
     {3, "Color dodge"}, {12, "Linear dodge"}, {17, "Overlay"}, {22, "Soft light"}, {8, "Hard light"},

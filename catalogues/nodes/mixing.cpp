@@ -128,6 +128,22 @@ consteval auto rayRows() {
 }
 constexpr auto kRaySwitch = rows(rayRows());
 
+constexpr Text kBlendHelp =
+    "How the layer b changes what lies below it, a.\n"
+    "Plain: Normal b, Average (a + b) / 2, Add a + b, Multiply a b, Subtract a - b, Inverse subtract b - a, "
+    "Divide a / b, Inverse divide b / a, Geometric the root of a b, Hypotenuse the root of a² + b².\n"
+    "Darker: Darken the lesser of both, Color burn 1 - (1 - a) / b, Linear burn a + b - 1.\n"
+    "Brighter: Lighten the greater, Screen 1 - (1 - a) (1 - b), Color dodge a / (1 - b), Linear dodge a + b up to 1, "
+    "Spotlight 2 a b, Spotlight blend a + a b, Reflect a² / (1 - b), Glow b² / (1 - a), Freeze 1 - (1 - a)² / b.\n"
+    "Contrast: Hard light 2 a b or Screen, by b; Overlay the same, by a; Soft light (1 - 2 b) a² + 2 a b; "
+    "Linear light a + 2 b - 1; Vivid light Color burn or dodge, Pin light Darken or Lighten, each by 2 b; "
+    "Hard mix 1 where a + b reaches 1.\n"
+    "Comparing: Difference |a - b|, Exclude a + b - 2 a b, Negate 1 - |1 - a - b|, Phoenix 1 - |a - b|, "
+    "Ratio the lesser by the greater.\n"
+    "Whole colours: Darker and Lighter choose one of both by the sum of its channels or by its luminance; Hue, "
+    "Saturation, Color, Luminosity, Value, Red, Green and Blue take this from b and leave the rest; Chromaticity is b "
+    "as bright as a. Reoriented normal lays one normal map on another.";
+
 constexpr auto kCompositeTextureLayer = rows({
     {.kind = link, .label = "Texture", .link = 2050, .pin = Pin::input, .box = 1,
      .help = "What the layer shows."},
@@ -137,13 +153,10 @@ constexpr auto kCompositeTextureLayer = rows({
      .help = "How much of what lies below is hidden."},
     {.kind = choice, .label = "Blend mode", .value = 2053, .init = 16, .missing = 0,
      .pin = Pin::blendMode,
-     .choices = choices::kLegacyBlendModes,
-     .help = "How the layer is mixed with what lies below, as in a paint program."},
+     .choices = choices::kBlendModes,
+     .help = kBlendHelp},
     {.kind = value, .value = 2054, .init = 1, .missing = 0, .pin = Pin::layerInt637},
-    {.kind = choice, .label = "Alpha operation", .value = 2055, .init = 1, .missing = 0,
-     .pin = Pin::alphaOperation,
-     .choices = choices::kLayerModes,
-     .help = "What becomes of the transparency of both layers. It leaves their colours as they are."},
+    {.kind = value, .value = 2055, .init = 1, .missing = 0, .pin = Pin::alphaOperation},
 });
 
 constexpr Node kNodes[] = {

@@ -10,56 +10,159 @@ float divided(float a, float b) {
     return b != 0 ? a / b : 0;
 }
 
+// How a layer changes what lies below it, `a`, by its own colour, `b`.
+float burned(float a, float b) {
+    return b > 0 ? 1 - std::min(1.F, (1 - a) / b) : 0;
+}
+float dodged(float a, float b) {
+    return b < 1 ? std::min(1.F, a / (1 - b)) : 1;
+}
+float reflected(float a, float b) {
+    return b < 1 ? std::min(1.F, a * a / (1 - b)) : 1;
+}
+float crossed(float a, float b) { // multiplied where b is dark, screened where it is bright
+    return b < 0.5F ? 2 * a * b : 1 - 2 * (1 - a) * (1 - b);
+}
+
+// Of each channel for itself.
 float blended(int mode, float a, float b) {
     switch (mode) {
-    case 0:
+    case 0: // add
         return a + b;
-    case 1:
+    case 1: // average
         return (a + b) / 2;
-    case 2:
-        return b > 0 ? 1 - std::min(1.F, (1 - a) / b) : 0;
-    case 3:
-        return b < 1 ? std::min(1.F, a / (1 - b)) : 1;
-    case 4:
+    case 2: // color burn
+        return burned(a, b);
+    case 3: // color dodge
+        return dodged(a, b);
+    case 4: // darken
         return std::min(a, b);
-    case 5:
+    case 5: // difference
         return std::abs(a - b);
-    case 6:
+    case 6: // exclude
         return a + b - 2 * a * b;
-    case 8:
-        return b < 0.5F ? 2 * a * b : 1 - 2 * (1 - a) * (1 - b);
-    case 10:
+    case 7: // glow
+        return reflected(b, a);
+    case 8: // hard light
+        return crossed(a, b);
+    case 9: // hard mix
+        return a + b < 1 ? 0 : 1;
+    case 10: // lighten
         return std::max(a, b);
-    case 11:
+    case 11: // linear burn
         return std::max(0.F, a + b - 1);
-    case 12:
+    case 12: // linear dodge
         return std::min(1.F, a + b);
-    case 13:
+    case 13: // linear light
         return saturate(a + 2 * b - 1);
-    case 14:
+    case 14: // multiply
         return a * b;
-    case 17:
-        return a < 0.5F ? 2 * a * b : 1 - 2 * (1 - a) * (1 - b);
-    case 21:
+    case 15: // negate
+        return 1 - std::abs(1 - a - b);
+    case 17: // overlay
+        return crossed(b, a);
+    case 18: // phoenix
+        return 1 - std::abs(a - b);
+    case 19: // pin light
+        return b < 0.5F ? std::min(a, 2 * b) : std::max(a, 2 * b - 1);
+    case 20: // reflect
+        return reflected(a, b);
+    case 21: // screen
         return 1 - (1 - a) * (1 - b);
-    case 22:
+    case 22: // soft light
         return (1 - 2 * b) * a * a + 2 * b * a;
-    case 23:
-        return a - b;
-    case 29:
-        return b - a;
-    case 30:
+    case 23: // subtract
+        return std::max(0.F, a - b);
+    case 24: // vivid light
+        return b < 0.5F ? burned(a, 2 * b) : dodged(a, 2 * b - 1);
+    case 25: // geometric
+        return std::sqrt(std::max(0.F, a * b));
+    case 26: // hypotenuse
+        return std::hypot(a, b);
+    case 27: // spotlight
+        return 2 * a * b;
+    case 28: // spotlight blend
+        return a + a * b;
+    case 29: // inverse subtract
+        return std::max(0.F, b - a);
+    case 30: // divide
         return divided(a, b);
-    case 31:
+    case 31: // inverse divide
         return divided(b, a);
-    default:
-        return b; // normal, and what only a full product tells apart
+    case 45: // freeze
+        return b > 0 ? 1 - std::min(1.F, (1 - a) * (1 - a) / b) : 0;
+    case 52: // ratio
+        return a == b ? 1 : divided(std::min(a, b), std::max(a, b));
+    default: // normal, and what is not known
+        return b;
     }
+}
+
+float minimum(Vec3 v) {
+    return std::min({v.x, v.y, v.z});
+}
+float range(Vec3 v) {
+    return maximum(v) - minimum(v);
+}
+
+// The colour with another luminance. Where a channel would leave the range, the colour pales.
+Vec3 relit(Vec3 v, float light) {
+    v += Vec3{light - luminance(v)};
+    if (const float least = minimum(v); least < 0) v = Vec3{light} + (v - Vec3{light}) * (light / (light - least));
+    if (const float most = maximum(v); most > 1 && light < 1)
+        v = Vec3{light} + (v - Vec3{light}) * ((1 - light) / (most - light));
+    return v;
+}
+
+// With another distance between its channels, from black on.
+Vec3 stretched(Vec3 v, float saturation) {
+    const float width = range(v);
+    return width > 0 ? (v - Vec3{minimum(v)}) * (saturation / width) : Vec3{};
+}
+
+// Maps of normals on top of each other: the upper one's bumps stand on the lower one's slopes.
+Vec3 reoriented(Vec3 a, Vec3 b) {
+    const Vec3 ground = a * 2 - Vec3{1, 1, 0}, bump = Vec3{1, 1, -1} - b * Vec3{2, 2, -2};
+    return normalize(ground * dot(ground, bump) - bump * ground.z) * 0.5F + Vec3{0.5F};
 }
 
 } // namespace
 
 Vec3 blend(int mode, Vec3 below, Vec3 above) {
+    const float light = luminance(below);
+    const auto sum = [](Vec3 v) { return v.x + v.y + v.z; };
+    switch (mode) {
+    case 32: // hue
+        return relit(stretched(above, range(below)), light);
+    case 33: // saturation
+        return relit(stretched(below, range(above)), light);
+    case 34: // color
+        return relit(above, light);
+    case 35: // luminosity
+        return relit(below, luminance(above));
+    case 36: // darker color
+        return sum(above) < sum(below) ? above : below;
+    case 37: // lighter color
+        return sum(above) > sum(below) ? above : below;
+    case 38: // darker luminance
+        return luminance(above) < light ? above : below;
+    case 39: // lighter luminance
+        return luminance(above) > light ? above : below;
+    case 40: // value
+        return maximum(below) > 0 ? below * (maximum(above) / maximum(below)) : Vec3{maximum(above)};
+    case 41: // chromaticity
+        return luminance(above) > 0 ? above * (light / luminance(above)) : Vec3{light};
+    case 42: // red
+        return {above.x, below.y, below.z};
+    case 43: // green
+        return {below.x, above.y, below.z};
+    case 44: // blue
+        return {below.x, below.y, above.z};
+    case 51: // reoriented normal
+        return reoriented(below, above);
+    default:
+        break;
+    }
     return {blended(mode, below.x, above.x), blended(mode, below.y, above.y), blended(mode, below.z, above.z)};
 }
 
