@@ -364,4 +364,22 @@ TEST(Picking, FindsWhatLiesBehindEachOther) {
     EXPECT_TRUE(rendering->pick(0, 0, 32, false).empty());
 }
 
+// Nobody waits for hours, nor runs out of memory.
+TEST(Scenes, ThatMultiplyThemselvesAreRefused) {
+    const NodeRef thing = wall(1, 1, material(NodeType::diffuseMaterial, Vec3{0.5F}));
+    const auto twice = [](const NodeRef& inner) { return Node(NodeType::geometryGroup).add(inner).add(inner); };
+    const auto cloned = [](const NodeRef& inner) {
+        std::vector<float> places;
+        for (int i = 0; i < 1000; ++i) places.insert(places.end(), {1, 0, 0, float(i), 0, 1, 0, 0, 0, 0, 1, 0});
+        return placed(inner, places);
+    };
+    NodeRef groups = thing, nothing = Node(NodeType::geometryGroup);
+    for (int i = 0; i < 60; ++i) groups = twice(groups), nothing = twice(nothing);
+    for (const NodeRef& object : {groups, nothing, cloned(cloned(cloned(thing)))}) {
+        Scene scene;
+        scene.objects = {object};
+        EXPECT_THROW(scene.render(), std::length_error);
+    }
+}
+
 } // namespace

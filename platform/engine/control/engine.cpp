@@ -60,7 +60,7 @@ Engine* Engine::get() {
 Engine::Engine()
     : renderer({.newImage = [] { newImage.call(ApiRenderImages()); },
                 .failure = [] { renderFailure.call(); },
-                .log = logLine}) {}
+                .log = logFailure}) {}
 
 void Engine::commit(bool update) {
     std::lock_guard order(commits);

@@ -36,6 +36,10 @@ void logLine(const std::string& text) {
     tell(note, text);
 }
 
+void logFailure(const std::string& text) {
+    tell(warning, text);
+}
+
 void logWarning(const std::string& text) {
     static std::mutex mutex;
     static std::set<std::string> told;

@@ -35,6 +35,14 @@ std::size_t countMoments(std::span<const float> times, float open, float close) 
     return std::min(std::size_t(within) + 2, kMost);
 }
 
+// Groups that hold each other several times, or clones of clones, soon grow beyond all memory.
+void checkCount(std::size_t placed) {
+    constexpr std::size_t kMost = 20'000'000;
+    if (placed > kMost)
+        throw std::length_error("more than 20 million things stand in the scene. Look for clones of clones, or for "
+                                "packages that show themselves.");
+}
+
 // Index of the input that a pin stands for.
 int inputIndex(const NodeState& node, Pin pin) {
     const NodeState* wanted = node.input(pin);
@@ -74,6 +82,7 @@ std::shared_ptr<const World> WorldBuilder::build(const NodeRef& target, const Fr
     fields.clear();
     looks.clear();
     lamps.clear();
+    visited = 0;
 
     Leaves leaves;
     ObjectLayer common; // of what has none of its own
@@ -108,6 +117,7 @@ void WorldBuilder::forgetLooks() {
 
 void WorldBuilder::collect(const NodeState* node, const ObjectLayer& layer, Leaves& leaves, int depth) {
     if (!node || depth > kMaxDepth || (*cancelled)()) return;
+    checkCount(++visited);
     if (isSolid(node->type)) return addLook(*node, layer, leaves);
     switch (node->type) {
     case NodeType::geometryGroup:
@@ -158,6 +168,7 @@ void WorldBuilder::scatter(const NodeState& node, const ObjectLayer& layer, Leav
     }
     const std::span<const float> times = data->times;
     const std::size_t count = matrices.size() / 12 / std::max<std::size_t>(1, times.size());
+    checkCount(leaves.size() + count * inner.size());
     if (const std::size_t size = leaves.size() + count * inner.size(); size > leaves.capacity())
         leaves.reserve(std::max(size, 2 * leaves.capacity())); // there may be as many placements as leaves
     std::vector<Affine> places(countMoments(times, frame.shutterOpen, frame.shutterClose));
