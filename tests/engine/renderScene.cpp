@@ -364,6 +364,40 @@ TEST(Picking, FindsWhatLiesBehindEachOther) {
     EXPECT_TRUE(rendering->pick(0, 0, 32, false).empty());
 }
 
+// What one would say to see there: thin fog lets through, dense smoke and fire do not.
+TEST(Picking, FindsSmokeAndFire) {
+    const auto firstOf = [](float density, float glow) {
+        Scene scene;
+        scene.samples = 1;
+        const auto medium = Node(NodeType::scatteringMedium)
+                                .set(Pin::absorption, Node::color(Vec3{0}))
+                                .set(Pin::scattering, Node::color(Vec3{1}))
+                                .set(Pin::invertAbsorption, 0.F)
+                                .set(Pin::scale, density)
+                                .set(Pin::emission, Node(NodeType::textureEmission)
+                                                        .set(Pin::power, glow)
+                                                        .set(Pin::emissionTexture, Node::color(Vec3{1})));
+        scene.objects = {placed(wall(4, 4, nullptr), at({0, 0, -2})),
+                         placed(Node(NodeType::volume)
+                                    .set(Attribute::gridValues, attributeData<float>({1}))
+                                    .set(Attribute::gridResolution, attributeData<float>({1, 1, 1}, 3))
+                                    .set(Pin::medium, medium),
+                                at({-0.5F, -0.5F, 0}))};
+        const auto rendering = scene.render();
+        EXPECT_EQ(rendering->pick(8, 8, 1, true).size(), 1);
+        return rendering->pick(8, 8, 32, false);
+    };
+    const auto smoke = firstOf(10, 0), fire = firstOf(0.1F, 100), fog = firstOf(0.5F, 0);
+    ASSERT_EQ(smoke.size(), 2);
+    ASSERT_EQ(fire.size(), 2);
+    ASSERT_EQ(fog.size(), 1);
+    EXPECT_EQ(smoke[0].kind, hitKind::volume);
+    EXPECT_NEAR(smoke[0].position.z, 0.82, 0.05); // a little below its front
+    EXPECT_EQ(fire[0].kind, hitKind::volume);
+    EXPECT_EQ(fog[0].kind, hitKind::geometry);
+    EXPECT_EQ(smoke[1].kind, hitKind::geometry);
+}
+
 // Nobody waits for hours, nor runs out of memory.
 TEST(Scenes, ThatMultiplyThemselvesAreRefused) {
     const NodeRef thing = wall(1, 1, material(NodeType::diffuseMaterial, Vec3{0.5F}));

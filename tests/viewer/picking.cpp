@@ -1,6 +1,11 @@
 // What a click into the live image leads to.
 #include "viewer/picking.h"
+#include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
+#include "core/nodes/parameter.h"
+#include "core/nodes/shaderLink.h"
+#include "plugins/objects/volumeMedia.h"
+#include "res/description/VolumeObject.h"
 #include "scene/engineScene.h"
 #include "tests/live/liveScene.h"
 #include "viewer/imageSize.h"
@@ -47,6 +52,22 @@ TEST_F(Picking, TheImageLeadsToObjectAndMaterial) {
     Lumora::ApiProjectManager::rootNodeGraph()->clear();
     EXPECT_EQ(getPickIntersection(hit, kMiddleX, kMiddleY), 0);
     EXPECT_EQ(pickMaterial(2, kMiddleX, kMiddleY), nullptr);
+}
+
+TEST_F(Picking, SmokeIsInFrontOfWhatItHides) {
+    BaseObject* smoke = BaseObject::Alloc(pluginId::VolumeObject);
+    smoke->SetParameter(volumeObjectParam::size, Vector(200));
+    smoke->SetParameter(volumeObjectParam::voxelSize, 20.0);
+    smoke->SetRelPos({0, 0, -250});
+    createDefaultMedium(*smoke, false);
+    setPrmFloat(getShader(smoke, volumeObjectParam::medium), nodes::volumeMedium::density, 10000);
+    document->InsertObject(smoke);
+    EventAdd();
+    Hit hit;
+    ASSERT_TRUE(bench::waitUntil([&] { return getPickIntersection(hit, kMiddleX, kMiddleY) > 1; }));
+    EXPECT_NEAR(hit.position.z, 3.4, 0.2); // metres towards the camera: where a turn goes around
+    EXPECT_EQ(pickMaterial(10, kMiddleX, kMiddleY), nullptr);
+    EXPECT_EQ(document->GetActiveObject(), smoke);
 }
 
 TEST_F(Picking, FiltersSayWhatIsTaken) {

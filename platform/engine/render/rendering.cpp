@@ -295,7 +295,17 @@ std::vector<ApiRenderEngine::PickIntersection> Rendering::pick(int x, int y, std
     if (x < 0 || y < 0 || x >= film.width() || y >= film.height()) return hits;
     Camera::Shot shot = camera.shoot({float(x) + 0.5F, float(y) + 0.5F}, {0.5F, 0.5F}, 0);
     const auto triple = [](Vec3 v) { return Float3{v.x, v.y, v.z}; };
-    for (RTCRayHit hit; shot.valid && hits.size() < room && world->intersect(shot.ray, kToCamera, hit);
+    if (!shot.valid) return hits;
+    for (const auto& [distance, volume] : Media(*world, nullptr, shot.ray, kFar, kToCamera).seen()) {
+        ApiRenderEngine::PickIntersection& found = hits.emplace_back();
+        found.node = const_cast<ApiNode*>(volume->node);
+        found.distance = distance;
+        found.position = triple(shot.ray.origin + shot.ray.direction * distance);
+        found.geometricNormal = found.shadingNormal = triple(-shot.ray.direction);
+        found.kind = hitKind::volume;
+    }
+    const std::size_t most = hits.size() + room;
+    for (RTCRayHit hit; hits.size() < most && world->intersect(shot.ray, kToCamera, hit);
          shot.ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F) {
         const Interaction i = world->interaction(shot.ray, hit, RayKind::camera, 0.5F);
         ApiRenderEngine::PickIntersection found;
@@ -312,6 +322,8 @@ std::vector<ApiRenderEngine::PickIntersection> Rendering::pick(int x, int y, std
         found.kind = i.hair ? hitKind::hair : hitKind::geometry;
         hits.push_back(found);
     }
+    std::ranges::stable_sort(hits, {}, &ApiRenderEngine::PickIntersection::distance);
+    hits.resize(std::min(hits.size(), room));
     return hits;
 }
 

@@ -89,28 +89,52 @@ const Media::Reading& Media::read(const Segment& segment, float distance) const 
 
 Media::Coefficients Media::at(float distance, Vec3 share, Glow* glow) const {
     Coefficients sum;
+    for (int i = 0; i < segments; ++i)
+        if (distance >= list[i].from && distance <= list[i].to) add(list[i], distance, share, glow, sum);
+    return sum;
+}
+
+void Media::add(const Segment& s, float distance, Vec3 share, Glow* glow, Coefficients& sum) const {
+    const Medium& m = *s.medium;
+    const Reading& reading = read(s, distance);
+    float absorbing = 1, scattering = 1, glowing = 1;
+    if (s.volume) {
+        Vec3 cell = s.volume->toObject.point(ray.origin + ray.direction * distance + reading.place);
+        if (m.blocky) cell = each(cell, [](float v) { return std::floor(v) + 0.5F; });
+        absorbing = std::max(0.F, s.volume->value(0, cell));
+        scattering = std::max(0.F, s.volume->value(1, cell));
+        glowing = s.volume->glow(cell);
+    }
+    const auto ramped = [](Vec3 v, const std::function<Vec3(float)>& ramp, float value) {
+        return ramp ? v * ramp(value) * value : v * value;
+    };
+    sum.absorption += ramped(m.absorption * reading.absorption, m.absorptionRamp, absorbing);
+    sum.scattering += ramped(m.scattering * reading.scattering, m.scatteringRamp, scattering);
+    if (glow) (*glow)[m.lightPass - 1] += share * ramped(m.emission, m.emissionRamp, glowing);
+    sum.anisotropy = m.anisotropy;
+}
+
+std::vector<std::pair<float, const Volume*>> Media::seen() const {
+    constexpr int kLooks = 500;
+    constexpr float kHidden = 1.4F, kBright = 1; // three quarters, and white
+    std::vector<std::pair<float, const Volume*>> found;
     for (int i = 0; i < segments; ++i) {
         const Segment& s = list[i];
-        if (distance < s.from || distance > s.to) continue;
-        const Medium& m = *s.medium;
-        const Reading& reading = read(s, distance);
-        float absorbing = 1, scattering = 1, glowing = 1;
-        if (s.volume) {
-            Vec3 cell = s.volume->toObject.point(ray.origin + ray.direction * distance + reading.place);
-            if (m.blocky) cell = each(cell, [](float v) { return std::floor(v) + 0.5F; });
-            absorbing = std::max(0.F, s.volume->value(0, cell));
-            scattering = std::max(0.F, s.volume->value(1, cell));
-            glowing = s.volume->glow(cell);
+        if (!s.volume || s.volume->isBeam) continue;
+        const float step = (s.to - s.from) / kLooks;
+        float hidden = 0, light = 0;
+        for (int look = 0; look < kLooks && hidden < kHidden && light < kBright; ++look) {
+            const float distance = s.from + (float(look) + 0.5F) * step;
+            Coefficients here;
+            Glow glow;
+            add(s, distance, Vec3{1}, &glow, here);
+            hidden += maximum(here.absorption + here.scattering) * step;
+            for (const Vec3& part : glow) light += maximum(part) * step;
+            if (hidden >= kHidden || light >= kBright) found.emplace_back(distance, s.volume);
         }
-        const auto ramped = [](Vec3 v, const std::function<Vec3(float)>& ramp, float value) {
-            return ramp ? v * ramp(value) * value : v * value;
-        };
-        sum.absorption += ramped(m.absorption * reading.absorption, m.absorptionRamp, absorbing);
-        sum.scattering += ramped(m.scattering * reading.scattering, m.scatteringRamp, scattering);
-        if (glow) (*glow)[m.lightPass - 1] += share * ramped(m.emission, m.emissionRamp, glowing);
-        sum.anisotropy = m.anisotropy;
     }
-    return sum;
+    std::ranges::sort(found);
+    return found;
 }
 
 // Steps as through matter that is everywhere as dense as the densest place. At each stop the light is scattered, or

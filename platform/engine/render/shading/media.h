@@ -20,6 +20,8 @@ public:
     };
     bool scatter(Sampler& sampler, Vec3& weight, Glow& glow, Event& event) const;
     Vec3 transmittance(Sampler& sampler) const;
+    // The volumes that one would say to see along the ray, and where they begin to hide what lies behind.
+    std::vector<std::pair<float, const Volume*>> seen() const;
     float front() const { return from; }
     float back() const { return to; }
 
@@ -42,6 +44,7 @@ private:
     const Reading& read(const Segment& segment, float distance) const;
     void add(const Medium* medium, const Volume* volume, float from, float to, float most);
     Coefficients at(float distance, Vec3 share = {}, Glow* glow = nullptr) const; // adds that share of its glow
+    void add(const Segment& segment, float distance, Vec3 share, Glow* glow, Coefficients& sum) const;
 
     static constexpr int kMost = 8; // that overlap
     Segment list[kMost];
