@@ -201,6 +201,27 @@ TEST(Passes, ShowDistancesOnAScreen) {
     EXPECT_NEAR(pixel(*rendering->picture(renderPass::zDepth, Encoding::mapped), 8, 8).x, 0.39, 0.005);
 }
 
+// Grey where nothing moves, so that no direction is lost.
+TEST(Passes, ShowMovementToAllSidesOnAScreen) {
+    const auto seen = [](float way, Encoding encoding) {
+        Scene scene;
+        const float half = way / 2;
+        scene.objects = {placed(wall(2, 2, material(NodeType::diffuseMaterial, Vec3{0.6F})),
+                                {1, 0, 0, -half, 0, 1, 0, 0, 0, 0, 1, 0, 1, 0, 0, half, 0, 1, 0, 0, 0, 0, 1, 0},
+                                {0, 1})};
+        scene.more = {{Pin::animationSettings,
+                       Node(NodeType::animationSettings).set(Pin::shutterAlignment, 3.F).set(Pin::shutterTime, 100.F)}};
+        scene.options.framesPerSecond = 1;
+        scene.passes.add(Node(NodeType::motionVectorAov).set(Pin::maxSpeed, 8.F));
+        return pixel(*scene.render()->picture(renderPass::motionVector, encoding), 8, 8).x;
+    };
+    const float speed = seen(0.5F, Encoding::linear);
+    EXPECT_GT(speed, 2);
+    EXPECT_NEAR(seen(-0.5F, Encoding::linear), -speed, 0.01);
+    for (const float side : {-1.F, 0.F, 1.F})
+        EXPECT_NEAR(seen(side / 2, Encoding::mapped), 0.5F + side * speed / 16, 0.01) << side;
+}
+
 // Ids are those of the names, and nodes of the same name are told apart alike in each render.
 TEST(Passes, MattesTellNodesApart) {
     const auto ids = [](const void* first, const void* second) {

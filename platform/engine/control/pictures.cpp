@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 
 namespace Lumora {
 namespace {
@@ -72,10 +73,10 @@ std::optional<FloatPicture> renderedPicture(const Render::Renderer& renderer, st
     const ColorOutput output = ColorOutput::make(form.space());
     // Bytes hold no distances: they get what a screen shows.
     const bool mapped = isData(pass) ? form.bufferType == bufferType::bytes : output.toneMapped;
-    const Render::PictureRef source =
+    const std::shared_ptr<Render::Picture> source =
         renderer.picture(pass, mapped ? Render::Encoding::mapped : Render::Encoding::linear);
     if (!source || source->width <= 0 || source->height <= 0) return {};
-    FloatPicture picture{std::uint32_t(source->width), std::uint32_t(source->height), source->pixels};
+    FloatPicture picture{std::uint32_t(source->width), std::uint32_t(source->height), std::move(source->pixels)};
     if (isData(pass)) return picture;
     forRows(picture.width, picture.height, [&](std::size_t first, std::size_t count) {
         float* const pixels = picture.pixels.data() + 4 * first;
@@ -98,20 +99,23 @@ std::optional<FloatPicture> renderedPicture(const Render::Renderer& renderer, st
 
 namespace {
 
+// What callers look at, by its first number, until they give it back.
+std::mutex lentMutex;
+std::unordered_map<const void*, std::vector<float>> lent;
+
 ApiRenderImage toImage(FloatPicture picture, std::int32_t pass, std::int32_t type) {
     ApiRenderImage image;
     image.width = image.pitch = picture.width;
     image.height = picture.height;
     image.passId = pass;
-    const std::size_t numbers = picture.pixels.size();
     if (type == bufferType::floats) {
         image.type = imageType::rgbaFloats;
-        auto* pixels = new float[numbers];
-        std::copy(picture.pixels.begin(), picture.pixels.end(), pixels);
-        image.pixels = pixels;
+        image.pixels = picture.pixels.data();
+        const std::lock_guard guard(lentMutex);
+        lent[image.pixels] = std::move(picture.pixels);
     } else {
         image.type = imageType::rgbaBytes;
-        auto* pixels = new std::uint8_t[numbers];
+        auto* pixels = new std::uint8_t[picture.pixels.size()];
         forRows(4 * std::size_t(picture.width), picture.height, [&](std::size_t first, std::size_t count) {
             for (std::size_t i = first; i < first + count; i++) {
                 const float v = picture.pixels[i];
@@ -153,10 +157,16 @@ void ApiRenderEngine::releaseRenderResult() {} // a grab copies
 
 void ApiRenderEngine::freeRenderImages(ApiRenderImages& images) {
     for (const ApiRenderImage& image : images) {
-        if (image.type == imageType::rgbaFloats)
-            delete[] static_cast<const float*>(image.pixels);
-        else
+        if (image.type != imageType::rgbaFloats) {
             delete[] static_cast<const std::uint8_t*>(image.pixels);
+            continue;
+        }
+        std::vector<float> pixels; // frees them without the lock
+        const std::lock_guard guard(lentMutex);
+        if (const auto found = lent.find(image.pixels); found != lent.end()) {
+            pixels = std::move(found->second);
+            lent.erase(found);
+        }
     }
     delete[] images.items;
     images = {};

@@ -413,7 +413,7 @@ void Integrator::addFacts(Path& path, const Interaction* i, const Bsdf* bsdf, fl
     const float depth = i ? dot(i->point.position - path.ray.origin, camera.forward()) : 0;
     const FirstHit hit{world, path.ray, i, camera, bsdf, depth, opacity};
     if (const auto& channel = kernel.infoChannel)
-        put(path.values, 0, fact(*channel, hit, path.sampler) / channel->shownMaximum());
+        put(path.values, 0, fact(*channel, hit, path.sampler) / channel->shownRange() + Vec3{channel->shownZero()});
     for (const int p : factPasses) {
         if (passes[p].isInfo() ? !path.info : !path.beauty) continue;
         if (passes[p].kind == Pass::Kind::matte) {

@@ -355,7 +355,7 @@ ResourceStatistics Renderer::memory() const {
     return s;
 }
 
-PictureRef Renderer::picture(int pass, Encoding encoding) const {
+std::shared_ptr<Picture> Renderer::picture(int pass, Encoding encoding) const {
     std::shared_ptr<Rendering> shown;
     {
         const std::lock_guard lock(impl->mutex);

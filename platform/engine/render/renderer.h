@@ -71,7 +71,8 @@ public:
     GeometryStatistics geometryStatistics() const;
     TexturesStatistics texturesStatistics() const;
     ResourceStatistics memory() const;
-    PictureRef picture(int pass, Encoding encoding) const;  // null before the first image; unknown pass: null
+    std::shared_ptr<Picture>
+    picture(int pass, Encoding encoding) const; // a new one; null before the first image; unknown pass: null
     std::shared_ptr<const DeepPicture> deepPicture() const; // null unless the kernel asks for it and the frame is done
     // Nearest first.
     std::vector<ApiRenderEngine::PickIntersection> pick(int x, int y, std::size_t room, bool filterDuplicates) const;

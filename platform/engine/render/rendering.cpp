@@ -259,7 +259,7 @@ std::shared_ptr<const Imager> Rendering::currentImager() const {
     return imager;
 }
 
-PictureRef Rendering::picture(int pass, Encoding encoding) const {
+std::shared_ptr<Picture> Rendering::picture(int pass, Encoding encoding) const {
     const int index = film.indexOf(pass);
     if (index < 0 || film.passes()[index].hidden || empty()) return nullptr;
     auto picture = std::make_shared<Picture>(Picture{film.width(), film.height(), pass, pixels(index)});
@@ -275,10 +275,9 @@ PictureRef Rendering::picture(int pass, Encoding encoding) const {
     const bool isLight =
         kind != Pass::Kind::info && kind != Pass::Kind::matte && !kernel.infoChannel && asks(Pin::imager);
     if (encoding == Encoding::mapped && isLight) mapping->map(picture->pixels, picture->width, picture->height);
-    // A screen shows no distances, but shares of the greatest one.
-    if (const float most = shown.shownMaximum(); encoding == Encoding::mapped && most != 1)
+    if (const float range = shown.shownRange(), zero = shown.shownZero(); encoding == Encoding::mapped && range != 1)
         for (std::size_t i = 0; i < picture->pixels.size(); ++i)
-            if (i % 4 != 3) picture->pixels[i] /= most;
+            if (i % 4 != 3) picture->pixels[i] = picture->pixels[i] / range + zero;
     return picture;
 }
 

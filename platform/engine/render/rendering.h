@@ -30,7 +30,7 @@ public:
     void setMaxSamples(int count) { maxSamples = std::uint32_t(count); }
     void setImager(const NodeState& target);
 
-    PictureRef picture(int pass, Encoding encoding) const;
+    std::shared_ptr<Picture> picture(int pass, Encoding encoding) const;
     std::shared_ptr<const DeepPicture> deepPicture() const;
     std::vector<ApiRenderEngine::PickIntersection> pick(int x, int y, std::size_t room, bool filterDuplicates) const;
 

@@ -249,8 +249,12 @@ static std::optional<Pin> maximumOf(int pass) {
     }
 }
 
-float Pass::shownMaximum() const {
+float Pass::shownRange() const {
+    if (id == renderPass::motionVector) return 2 * scale;
     return maximumOf(id) && id != renderPass::ambientOcclusion ? scale : 1;
+}
+float Pass::shownZero() const {
+    return id == renderPass::motionVector ? 0.5F : 0;
 }
 
 // Of an AOV or the kernel; pins that it lacks count as they usually do.

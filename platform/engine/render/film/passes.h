@@ -62,7 +62,9 @@ struct Pass {
     bool hidden = false; // only kept for other passes
     bool collects() const { return kind != Kind::denoised && kind != Kind::output && kind != Kind::effects; }
     bool isInfo() const { return kind == Kind::info; }
-    float shownMaximum() const;
+    // A screen shows value / range + zero: distances as shares of the greatest, and no movement as grey.
+    float shownRange() const;
+    float shownZero() const;
 };
 
 bool takes(int pass, const Route& route); // light passes
