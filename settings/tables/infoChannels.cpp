@@ -32,7 +32,7 @@ static constexpr Row<Settings> rows[] = {
     {.field = field<&Ic::zDepthMax>, .key = "zdepth", .code = "ZDPT", .id = 3029, .reset = 5.0, .init = 5.0, .pin = Pin::zDepthMax, .gadget = 13577,
      .look = {"Z-depth max", says(Lumora::Pin::zDepthMax), {0.0001, 1e5, 0.001, 0.0001, 1000, true}}},
     {.field = field<&Ic::maxSpeed>, .key = "maxspd", .code = "MSPD", .id = 3035, .reset = 1.0, .init = 1.0, .missing = 5.0, .pin = Pin::maxSpeed, .gadget = 13583,
-     .look = {"Max speed", "The speed that shows as full colour, in pixels while the shutter is open.", {0.0001, 10000, 0.001}}},
+     .look = {"Max speed", "The speed that shows as full colour, in pixels while the shutter is open. No movement is grey.", {0.0001, 10000, 0.001}}},
     {.field = field<&Ic::minimizeNetTraffic>, .code = "MNTR", .id = 3120, .reset = true, .init = true, .pin = Pin::minimizeNetTraffic, .gadget = 13591, .look = kMinimizeNetTraffic},
     {.field = field<&Ic::parallelSamples>, .key = "PSamples", .code = "PSMP", .id = 3038, .reset = 16, .init = 16, .pin = Pin::parallelSamples, .gadget = 13589, .look = kParallelSamples},
     {.field = field<&Ic::maxTileSamples>, .key = "mtSamples", .code = "MTSP", .id = 3039, .reset = 32, .init = 32, .pin = Pin::maxTileSamples, .gadget = 13590, .look = kMaxTileSamples},

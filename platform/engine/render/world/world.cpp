@@ -244,7 +244,9 @@ Interaction World::interaction(const Ray& ray, const RTCRayHit& hit, RayKind kin
     p.layerColor = i.look->layer.color;
     p.world = this;
     p.instance = i.instance;
-    p.random = random;
+    // Others at each place, also where nothing asks for a random number.
+    const auto bits = [](float v) { return std::bit_cast<std::uint32_t>(v); };
+    p.random = toUnit(mixBits(mixBits(bits(hit.hit.u), bits(hit.hit.v)), bits(random)));
     mapped |= !i.look->even;
     i.slot = i.look->shape->complete(hit.hit, mapped, p);
     if (p.cloneUv.x > 0) p.instanceId = int(std::lround(p.cloneUv.z)); // of many clones in one mesh
