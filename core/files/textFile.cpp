@@ -4,18 +4,17 @@
 
 namespace {
 
-void tellMissing(const Filename& file) {
-    GePrint("File not found:" + file.GetString());
+Bool fail(const String& reason, const Filename& file) {
+    GePrint(reason + ":" + file.GetString());
+    return false;
 }
 
 } // namespace
 
-Bool readTextFile(const Filename& name, String& text) {
+Bool readTextFile(const Filename& name, String& text, Int64 largest) {
     BaseFile file;
-    if (!GeFExist(name) || !file.Open(name, FILEOPEN_READ)) {
-        tellMissing(name);
-        return false;
-    }
+    if (!GeFExist(name) || !file.Open(name, FILEOPEN_READ)) return fail("File not found", name);
+    if (file.GetLength() > largest) return fail("File too large", name);
     std::string bytes(std::size_t(std::max<Int64>(file.GetLength(), 0)), '\0');
     bytes.resize(std::size_t(std::max<Int64>(file.ReadBytes(bytes.data(), Int64(bytes.size())), 0)));
     text = bytes;
@@ -36,8 +35,7 @@ Bool writeTextFile(const Filename& name, const String& text) {
     written = written && getLength(fresh) == Int64(bytes.size()); // a full disk shows only now
     if (written && replaceByFresh(name)) return true;
     GeFDelete(fresh);
-    GePrint("File could not be written:" + name.GetString());
-    return false;
+    return fail("File could not be written", name);
 }
 
 String getTagValue(const String& text, const String& name, Int32& end) {

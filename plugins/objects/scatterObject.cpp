@@ -151,7 +151,7 @@ void readMatrixFile(const BaseObject& object, Int32 kinds, ScatteredClones& clon
     if (name.IsEmpty()) return;
     String text;
     const String path = resolveTexturePath(object.GetDocument(), name, {}, true);
-    if (!readTextFile(Filename(path), text)) return warn(&object, "Can't read csv file: " + name);
+    if (!readTextFile(Filename(path), text, kLargestList)) return warn(&object, "Can't read csv file: " + name);
     const Float unit = getPrmFloat(&object, fileScale, 1);
     for (Int32 begin = 0, end = 0; begin < text.GetLength(); begin = end + 1) {
         work.goOn(begin, text.GetLength());

@@ -156,6 +156,8 @@ TEST_F(TexturePathTest, TextFilesAreReadAndWrittenWhole) {
         ASSERT_TRUE(readTextFile(file, text));
         EXPECT_EQ(text, written);
     }
+    fs::resize_file(home.path + "/note.txt", std::uintmax_t(1) << 40); // takes no room on the disk
+    EXPECT_FALSE(readTextFile(file, text));
 }
 
 } // namespace

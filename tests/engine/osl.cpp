@@ -196,9 +196,13 @@ TEST_F(Osl, FilesAndIncludeFoldersAreRead) {
     preferences->set(Attribute::oslIncludeDirectories, std::vector<std::string>{file("include")}, true);
     EXPECT_EQ(compile(node, ""), compileResult::compiled) << messages(node);
     EXPECT_EQ(node->dynPinCount(), 1);
-    node->set(Attribute::fileName, file("missing.osl"), false);
-    EXPECT_EQ(compile(node, ""), compileResult::failed);
-    EXPECT_NE(messages(node).find("cannot read the file"), std::string::npos);
+    std::ofstream(file("endless.osl")).close();
+    std::filesystem::resize_file(file("endless.osl"), std::uintmax_t(1) << 40); // takes no room on the disk
+    for (const char* name : {"missing.osl", "endless.osl"}) {
+        node->set(Attribute::fileName, file(name), false);
+        EXPECT_EQ(compile(node, ""), compileResult::failed);
+        EXPECT_NE(messages(node).find("cannot read the file"), std::string::npos) << name;
+    }
 }
 
 } // namespace

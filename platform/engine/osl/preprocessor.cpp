@@ -1,11 +1,10 @@
 #include "osl/library.h"
 #include "osl/tokens.h"
+#include "platform/regularFile.h"
 
 #include <algorithm>
 #include <charconv>
 #include <cstring>
-#include <filesystem>
-#include <fstream>
 #include <map>
 #include <set>
 #include <utility>
@@ -286,10 +285,9 @@ private:
         folders.insert(folders.begin(), std::filesystem::path(*at.file).parent_path());
         for (const std::filesystem::path& folder : folders) {
             const std::filesystem::path path = folder / name;
-            std::error_code error;
-            if (builtIn || name.empty() || !std::filesystem::is_regular_file(path, error)) continue;
-            std::ifstream file(path, std::ios::binary);
-            return run(std::string(std::istreambuf_iterator<char>(file), {}), path.string());
+            if (builtIn || name.empty()) continue;
+            if (std::ifstream file = openRegular(path, kLargestText))
+                return run(std::string(std::istreambuf_iterator<char>(file), {}), path.string());
         }
         if (const char* text = headerText(last)) {
             if (included.insert(last).second) run(text, last);

@@ -2,10 +2,9 @@
 
 #include "files/volume.h"
 #include "osl/compiler.h"
+#include "platform/regularFile.h"
 #include "store/values.h"
 
-#include <filesystem>
-#include <fstream>
 #include <optional>
 #include <sstream>
 #include <utility>
@@ -97,9 +96,8 @@ struct LoadVolume {
 } // namespace
 
 bool readSource(OslSource& source) {
-    std::error_code error;
-    if (!std::filesystem::is_regular_file(source.path, error)) return false; // others may never end
-    std::ifstream file(source.path, std::ios::binary);
+    std::ifstream file = openRegular(source.path, kLargestText);
+    if (!file) return false;
     std::ostringstream text;
     text << file.rdbuf();
     source.text = std::move(text).str();

@@ -1,14 +1,13 @@
 // The file form of packages: a header with the length and checksum of what follows, then attribute data, items, tracks.
 
 #include "osl/compiler.h"
+#include "platform/regularFile.h"
 #include "store/evaluate.h"
 #include "store/package.h"
 #include "store/values.h"
 
 #include <cmath>
 #include <cstring>
-#include <filesystem>
-#include <fstream>
 #include <limits>
 #include <unordered_map>
 #include <utility>
@@ -404,12 +403,11 @@ std::optional<Package> parsePackage(std::string_view payload) {
 }
 
 std::optional<Package> readPackage(const char* path) {
-    std::error_code error;
-    if (!path || !std::filesystem::is_regular_file(path, error)) return {};
-    std::ifstream file(path, std::ios::binary);
+    if (!path) return {};
+    std::ifstream file = openRegular(path);
     Header header{};
-    const std::uint64_t size = std::filesystem::file_size(path, error);
     if (!file.read(reinterpret_cast<char*>(&header), sizeof header)) return {};
+    const std::uint64_t size = std::filesystem::file_size(path);
     if (std::memcmp(header.magic, kMagic, sizeof kMagic) != 0 || header.length != size - sizeof header) return {};
     std::string payload(std::size_t(header.length), '\0');
     if (!file.read(payload.data(), std::streamsize(payload.size()))) return {};

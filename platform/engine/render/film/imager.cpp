@@ -1,14 +1,13 @@
 #include "render/film/imager.h"
 
 #include "files/colors.h"
+#include "platform/regularFile.h"
 #include "render/sampling.h"
 #include "render/shading/image.h"
 
 #include <OpenColorIO/OpenColorIO.h>
 
 #include <cmath>
-#include <filesystem>
-#include <fstream>
 
 namespace Lumora::Render {
 
@@ -53,23 +52,23 @@ void blur(std::vector<float>& picture, int width, int height, int radius) {
     for (int x = 0; x < width; ++x) run(std::size_t(x) * 4, std::size_t(width) * 4, height);
 }
 
-// The colour library makes room for all entries that the head of a table claims.
-bool claimsMoreThanItHolds(const std::string& path) {
+// The colour library reads whatever there is, and makes room for all entries that the head of a table claims.
+bool isSound(const std::string& path) {
     constexpr int kWordsOfHead = 100;
-    std::error_code error;
-    const double bytes = double(std::filesystem::file_size(path, error));
-    std::ifstream file(path);
+    std::ifstream file = openRegular(path, kLargestText);
+    if (!file) return false;
+    const double bytes = double(std::filesystem::file_size(path));
     std::string word;
     for (int i = 0; i < kWordsOfHead && file >> word; ++i) {
         const int dimensions = word == "LUT_3D_SIZE" ? 3 : word == "LUT_1D_SIZE" ? 1 : 0;
-        if (double size; dimensions && file >> size && std::pow(size, dimensions) > bytes) return true;
+        if (double size; dimensions && file >> size && std::pow(size, dimensions) > bytes) return false;
     }
-    return false;
+    return true;
 }
 
 std::shared_ptr<const void> loadLut(const NodeState* node) {
     const std::string path{node ? text(*node, Attribute::fileName) : std::string_view{}};
-    if (path.empty() || claimsMoreThanItHolds(path)) return nullptr;
+    if (path.empty() || !isSound(path)) return nullptr;
     colorFileTime(path);
     try {
         const auto transform = OCIO::FileTransform::Create();

@@ -2,9 +2,8 @@
 
 #include "control/log.h"
 #include "files/codec.h"
+#include "platform/regularFile.h"
 
-#include <filesystem>
-#include <fstream>
 #include <sstream>
 
 namespace Lumora::Render {
@@ -100,7 +99,7 @@ std::shared_ptr<const Image> Image::load(const NodeState& node, Curve curve, flo
 
 // The text format of lamp makers: a header, a line with the tilt, then numbers.
 bool Image::readPhotometric(const std::string& path) {
-    std::ifstream file(path, std::ios::binary);
+    std::ifstream file = openRegular(path, kLargestText);
     std::string line;
     if (!std::getline(file, line) || line.rfind("IES", 0) != 0) return false;
     while (std::getline(file, line) && line.rfind("TILT=", 0) != 0) {
