@@ -252,6 +252,9 @@ TEST_F(HostEvaluation, ASplineLooksLikeItsLine) {
     spline->SetParameter(splineParam::points, 3);
     evaluate();
     EXPECT_EQ(static_cast<LineObject*>(spline->GetCache())->GetPointCount(), 16);
+    spline->SetParameter(objectParam::enabled, false);
+    evaluate();
+    EXPECT_EQ(spline->GetCache(), nullptr);
 }
 
 TEST_F(HostEvaluation, AnimationRunsBetweenItsKeys) {
