@@ -461,6 +461,13 @@ void openScene(Words& words, Menus&) {
     need(LoadFile(file, &error), error.ToUtf8());
 }
 
+void goToFrame(Words& words, Menus&) {
+    BaseDocument* document = GetActiveDocument();
+    need(document != nullptr, "There is no scene.");
+    document->SetTime(BaseTime(words.number("a frame"), document->GetFps()));
+    EventAdd();
+}
+
 void resize(Words& words, Menus&) {
     const Int32 width = Int32(words.number("a width"));
     resizeWindow(frontWindow(), width, Int32(words.number("a height")));
@@ -492,6 +499,7 @@ constexpr struct {
     {"type", typeText},     {"enter", enterValue},  {"key", pressOneKey},   {"menu", useMenu},
     {"answer", answerNext}, {"select", selectNode}, {"size", resize},       {"close", closeFront},
     {"wait", wait},         {"list", listAll},      {"drop", dropOn},       {"open", openScene},
+    {"time", goToFrame},
 };
 
 } // namespace
