@@ -3,6 +3,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/elapsedTimer.h"
 #include "core/engine/deviceManager.h"
+#include "core/engine/engineOwner.h"
 #include "core/engineLock.h"
 #include "core/flags.h"
 #include "core/liveRender.h"
@@ -14,6 +15,7 @@
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
 #include "materials/previewThread.h"
+#include "materials/toEngine/shaderTranslation.h"
 
 #include <algorithm>
 
@@ -88,6 +90,10 @@ Bool isEngineReady() {
     if (!engineStarted || !devices) return false;
     if (devices->renderDeviceCount() == 0) devices->followChoice();
     return Lumora::ApiRenderEngine::getDeviceCount() > 0 && devices->renderDeviceCount() > 0;
+}
+
+Bool isEngineBusy() {
+    return liveController->renderState == stateNotInit || !isEngineFree() || !matMngr || matMngr->busy;
 }
 
 // ---- Materials
@@ -167,6 +173,20 @@ Bool createApiMatForPreview(MatManager& manager, BaseDocument* document, BaseMat
     }
     manager.records.clear();
     return rendered;
+}
+
+Bool previewSubMaterial(MatManager& manager, BaseShader* material, BaseBitmap* bitmap, Int32 samples) {
+    BaseDocument* document = material->GetDocument();
+    const PreviewClaim claim(manager);
+    if (!document || !claim || !isEngineReady()) return false;
+    manager.clear();
+    manager.setDocument(document);
+    const OwnGraph graph = createOwnGraph();
+    if (!graph) return false;
+    MatRecord record;
+    record.graph = graph.get();
+    return MakePreview(convertMaterialPart(manager, material, record), bitmap, Lumora::previewType::material, samples,
+                       0, PreviewBadge::None);
 }
 
 // ---- Kept by the material

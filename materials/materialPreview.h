@@ -26,9 +26,13 @@ struct PreviewOrder {
 Bool createApiMatForPreview(MatManager& manager, BaseDocument* document, BaseMaterial* material, BaseBitmap* bitmap,
                             const PreviewOrder& order);
 
+// The same of a material inside a composite one.
+Bool previewSubMaterial(MatManager& manager, BaseShader* material, BaseBitmap* bitmap, Int32 samples);
+
 // The material of the active document that this one is a copy of, by the mark that both carry; none: it is gone.
 BaseMaterial* getSourceMaterial(const BaseMaterial* material);
 Bool isEngineReady(); // starts it when need be
+Bool isEngineBusy();  // at work, or not there yet
 
 // The preview that a material keeps in its own data. The bitmap stays as it is when there is none of its size.
 Bool loadStoredPreview(const BaseMaterial* material, BaseBitmap* bitmap);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/imageHeads.h"
+#include "platform/regularFile.h"
 
 #include <OpenImageIO/imageio.h>
 
@@ -35,7 +36,7 @@ inline std::unique_ptr<OIIO::ImageInput> openImage(const std::string& path, cons
                   {"RIFF", "webp"},
                   {"P", "pnm"},
                   {"", "targa"}}; // has no mark of its own
-    std::ifstream file(path, std::ios::binary);
+    std::ifstream file = openRegular(path);
     char bytes[4] = {};
     if (!file.read(bytes, sizeof bytes)) return nullptr;
     const auto kind = std::ranges::find_if(

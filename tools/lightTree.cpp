@@ -325,7 +325,9 @@ void LightTreeView::InsertObject(void* root, void* userData, void* target, Int32
     if (!pass.node || below.pass < 1 || below.pass == itemOf(dragged).pass) return;
     if (!below.parent) logPrint("DRAG:" + GetName(root, userData, dragged) + " TO:" + GetName(root, userData, target));
     const UndoStep step(pass.node->GetDocument());
-    change(*pass.node, pass.id, below.pass);
+    for (const LightItem* each : list.getSelected()) // the dragged one is among them
+        if (const LightParameter place = LightList::findPass(*each); place.node && each->pass != below.pass)
+            change(*place.node, place.id, below.pass);
     EventAdd();
 }
 

@@ -141,7 +141,7 @@ namespace renderAovParam { enum : Int32 {
     zDepthMax, uvMax, maxSpeed, aoDistance, alphaShadows, environmentDepth, enableShading, bump, backfaces,
 }; }
 namespace subMaterial { enum : Int32 {
-    kind = 1400, brdf = 1405,
+    preview = 1203, kind = 1400, brdf = 1405,
     albedoLink, specularLink, roughnessLink, reflectionLink, metallicLink, emissionLink, mediumLink, opacityLink, bumpLink,
     transmissionLink, filmWidthLink, rotationLink, normalLink, sheenLink, coatingLink = 1422, sheenRoughnessLink,
     coatingRoughnessLink, displacementLink, ior, redIor, redExtinction, filmIor, anisotropy, fakeShadows, dispersion, smooth,

@@ -407,7 +407,9 @@ void pressOneKey(Words& words, Menus&) {
     const auto known = findIn(kKeys, name);
     need(known || name.size() == 1, "There is no key \"" + name + "\".");
     const Int32 code = known ? *known : std::toupper(name[0]);
-    if (pressKey(frontWindow(), code, qualifiers) || !(qualifiers & qualifier::qualifierCtrl)) return;
+    const Bool isHosts = qualifiers & qualifier::qualifierCtrl; // unless a window takes it
+    if ((!isHosts || !stackedWindows().empty()) && pressKey(frontWindow(), code, qualifiers)) return;
+    if (!isHosts) return;
     if (BaseDocument* document = GetActiveDocument()) callHost(*document, code, qualifiers);
 }
 
@@ -440,15 +442,17 @@ void answerNext(Words& words, Menus&) {
 }
 
 void selectNode(Words& words, Menus&) {
+    const Bool adds = words.qualifiers() & qualifier::qualifierCtrl;
+    const Int32 mode = adds ? BaseDocument::selectionAdd : BaseDocument::selectionNew;
     const std::string name = words.take("an object or material");
     BaseDocument* document = GetActiveDocument();
     need(document != nullptr, "There is no scene.");
     BaseList2D* node = findNamed(document, name);
     need(node != nullptr, "The scene has no object or material \"" + name + "\".");
     if (node->IsInstanceOf(baseType::material))
-        document->SetActiveMaterial(static_cast<BaseMaterial*>(node));
+        document->SetActiveMaterial(static_cast<BaseMaterial*>(node), mode);
     else
-        document->SetActiveObject(static_cast<BaseObject*>(node));
+        document->SetActiveObject(static_cast<BaseObject*>(node), mode);
     EventAdd();
 }
 
@@ -459,6 +463,13 @@ void openScene(Words& words, Menus&) {
         if (each->GetFilePath() == file) return SetActiveDocument(each);
     String error;
     need(LoadFile(file, &error), error.ToUtf8());
+}
+
+void goToFrame(Words& words, Menus&) {
+    BaseDocument* document = GetActiveDocument();
+    need(document != nullptr, "There is no scene.");
+    document->SetTime(BaseTime(words.number("a frame"), document->GetFps()));
+    EventAdd();
 }
 
 void resize(Words& words, Menus&) {
@@ -492,6 +503,7 @@ constexpr struct {
     {"type", typeText},     {"enter", enterValue},  {"key", pressOneKey},   {"menu", useMenu},
     {"answer", answerNext}, {"select", selectNode}, {"size", resize},       {"close", closeFront},
     {"wait", wait},         {"list", listAll},      {"drop", dropOn},       {"open", openScene},
+    {"time", goToFrame},
 };
 
 } // namespace

@@ -4,7 +4,6 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/elapsedTimer.h"
-#include "core/engine/engineOwner.h"
 #include "core/liveRender.h"
 #include "core/log.h"
 #include "core/messages.h"
@@ -30,11 +29,6 @@ constexpr Int32 kMaxEdgePower = 14;
 SharedFlag editPending = false; // of any material
 
 enum PreviewType : Int32 { opaqueTexture = 1, thumbnail = 2, textureWithAlpha = 3 };
-
-// The engine is at work, or not there yet.
-Bool isEngineBusy() {
-    return liveController->renderState == stateNotInit || !isEngineFree() || !matMngr || matMngr->busy;
-}
 
 void fillGrey(BaseBitmap* bitmap) {
     bitmap->Clear(200, 200, 200);

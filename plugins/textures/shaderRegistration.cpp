@@ -1,6 +1,7 @@
 #include "catalogues/nodes/boxRows.h"
 #include "catalogues/pluginIds.h"
 #include "core/registrations.h"
+#include "plugins/materials/subMaterial.h"
 #include "plugins/textures/imageTexture.h"
 #include "plugins/textures/imageTiles.h"
 #include "plugins/textures/instanceColor.h"
@@ -26,6 +27,8 @@ DataAllocator* classOf(Int32 type) {
         return make<InstanceColor>;
     case pluginId::TextureProjection:
         return make<TextureProjection>;
+    case pluginId::LumoraSubMaterial:
+        return make<SubMaterial>;
     default:
         return make<NodeShader>;
     }

@@ -78,17 +78,17 @@ void insertRenderAov(BaseVideoPost* videoPost, BaseShader* aov, Int32 index) {
     connectShader(videoPost, firstAov + makePlace(videoPost, index), aov);
 }
 
-void moveRenderAov(BaseVideoPost* videoPost, BaseList2D* aov, const BaseList2D* target) {
+void moveRenderAovs(BaseVideoPost* videoPost, const std::vector<BaseList2D*>& moved, const BaseList2D* target) {
     recordChange(videoPost);
     std::vector<BaseList2D*> aovs = readLinks(videoPost);
-    const auto from = std::ranges::find(aovs, aov), to = std::ranges::find(aovs, target);
-    if (from == aovs.end() || to == aovs.end() || from == to) return;
+    const auto isMoved = [&](const BaseList2D* aov) { return std::ranges::find(moved, aov) != moved.end(); };
+    const auto first = std::ranges::find_if(aovs, isMoved), to = std::ranges::find(aovs, target);
+    if (first == aovs.end() || to == aovs.end() || isMoved(target)) return;
     std::vector<Vector> places;
     for (const BaseList2D* each : aovs) places.push_back(each ? getBoxPlace(each) : Vector());
-    if (from < to)
-        std::rotate(from, from + 1, to + 1);
-    else
-        std::rotate(to, from, from + 1);
+    const Bool goDown = first < to; // behind the target, else before it
+    std::erase_if(aovs, isMoved);
+    aovs.insert(std::ranges::find(aovs, target) + goDown, moved.begin(), moved.end());
     writeLinks(videoPost, aovs);
     for (std::size_t i = 0; i < aovs.size(); ++i)
         if (aovs[i]) setBoxPlace(aovs[i], places[i]);

@@ -11,8 +11,8 @@ BaseList2D* getAov(const BaseVideoPost* videoPost, Int32 place); // null: an emp
 BaseShader* addRenderAov(BaseVideoPost* videoPost, Lumora::NodeType type, Int32 index = -1);
 BaseShader* addRenderAovFromInfo(BaseVideoPost* videoPost, const AovInfo& info);
 void insertRenderAov(BaseVideoPost* videoPost, BaseShader* aov, Int32 index); // one that is in no list, as above
-// To the place of another; those between make room. Where the node editor draws the AOVs stays as it is.
-void moveRenderAov(BaseVideoPost* videoPost, BaseList2D* aov, const BaseList2D* target);
+// To the place of another, in this order; those between make room. Where the node editor draws the AOVs stays as it is.
+void moveRenderAovs(BaseVideoPost* videoPost, const std::vector<BaseList2D*>& moved, const BaseList2D* target);
 void removeRenderAov(BaseVideoPost* videoPost, const BaseList2D* aov); // and closes the gaps
 void clearRenderAovs(BaseVideoPost* videoPost);
 

@@ -422,10 +422,5 @@ void RenderAovManager::deleteSelected() {
 void RenderAovManager::moveSelectedTo(Int32 place) {
     const BaseList2D* target = tree.getAov(place);
     if (!target) return;
-    change([&](BaseVideoPost* videoPost) {
-        for (BaseList2D* aov : tree.getSelected()) {
-            moveRenderAov(videoPost, aov, target);
-            target = aov;
-        }
-    });
+    change([&](BaseVideoPost* videoPost) { moveRenderAovs(videoPost, tree.getSelected(), target); });
 }

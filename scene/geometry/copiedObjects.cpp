@@ -120,10 +120,10 @@ void showPlaceholder(CopiedObject& copied) {
 }
 
 // Takes the parts of a moving object from the world into its space, at every sample.
-std::vector<EngineMatrix> invertPlaces(const CopiedObject& copied, const ShutterSamples& shutter, Bool live) {
+std::vector<EngineMatrix> invertPlaces(const CopiedObject& copied, const ShutterSamples& shutter) {
     const Matrix present = copied.settings.object->GetMg();
     MotionData& motion = motionProcessor->get(copied.settings);
-    if (live) motion.follow(present, shutter.present);
+    motion.follow(present, shutter.present);
     std::vector<EngineMatrix> inverses;
     for (const Float64 frame : shutter.frames) {
         Matrix sample;
@@ -139,7 +139,7 @@ std::vector<EngineMatrix> sampleNested(const CopiedObject& copied, const CopiedO
     const CopiedObject::Source& source = copied.sources[nested.source - 1];
     std::vector<EngineMatrix> samples =
         sampleCopies(source.settings, placesOf(*source.settings.object, source.copies), nested.copied, shutter);
-    const std::vector<EngineMatrix> inverses = invertPlaces(copied, shutter, false);
+    const std::vector<EngineMatrix> inverses = invertPlaces(copied, shutter);
     for (std::size_t i = 0; i < samples.size(); ++i) samples[i] = multiply(inverses[i % inverses.size()], samples[i]);
     return samples;
 }
@@ -313,7 +313,7 @@ Bool CopiedObjects::generate(const ShutterSamples& shutter, Bool live) {
             showPlaceholder(*copied);
             continue;
         }
-        if (shutter.isOn()) group.setParent(invertPlaces(*copied, shutter, live));
+        if (shutter.isOn()) group.setParent(invertPlaces(*copied, shutter));
         anyChange |= group.build(*copied->childGroup, copied->linker);
         for (const auto& link : copied->linker.links) triangleCount += link->triangles;
         if (!copied->nested.empty() && !copied->nestedGroup)

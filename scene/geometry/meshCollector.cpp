@@ -17,6 +17,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <span>
 #include <unordered_map>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::Float3, Lumora::NodeType, Lumora::Pin;
@@ -289,9 +290,11 @@ void MeshCollector::addVertexMotion(const ObjectSettings& record, const PolygonO
     if (!timeSampling) return;
     const MotionData* motion = motionProcessor->find(record);
     MotionData followed; // of its own: duplicates share their samples, and are built side by side
-    if (motion && editedFrame && motion->getVertexSampleAt(*editedFrame)) {
+    const std::vector<Vector>* sampled = motion && presentFrame ? motion->getVertexSampleAt(*presentFrame) : nullptr;
+    const std::span points(mesh.GetPoints(), std::size_t(mesh.GetPointCount()));
+    if (sampled && !std::ranges::equal(*sampled, points)) {
         followed = *motion;
-        followed.followPoints({mesh.GetPoints(), mesh.GetPoints() + mesh.GetPointCount()}, *editedFrame);
+        followed.followPoints({points.begin(), points.end()}, *presentFrame);
         motion = &followed;
     }
     if (!motion || !motion->getVertexCache(*timeSampling, pointSamples, frameRate, scale)) pointSamples.clear();

@@ -15,7 +15,7 @@ public:
 
     // The sample times of vertex motion blur. Each mesh keeps a copy, which loses the times at which nothing moved.
     void setMotionSampling(const Lumora::ApiTimeSampling& times, Float64 fps);
-    std::optional<Float64> editedFrame; // where the object may have another shape by now than when it was sampled
+    std::optional<Float64> presentFrame; // at which somebody may have given the object another shape than its keys do
 
     // One object: null when it has no mesh. The second call hands the arrays over and connects the materials.
     Lumora::ApiNode* createMeshNode(const ObjectSettings& record, Bool toWorld, Bool vertexMotion, Float32 scale);

@@ -220,7 +220,7 @@ void ObjectGroup::buildMesh(ObjectLink& link) const {
     collector.meshNode = link.geometryNode;
     link.moving = shutter.isOn() && isMoving(record);
     if (link.moving) collector.setMotionSampling(shutter.getSampling(), shutter.fps);
-    if (live) collector.editedFrame = shutter.present;
+    collector.presentFrame = shutter.present;
     const Bool withPoints = link.moving && record.motionBlurMode == objectTagParam::blurByVertices;
     link.geometryNode = collector.createMeshNode(record, false, withPoints, sceneScale);
     if (!link.geometryNode) return;
@@ -297,7 +297,7 @@ Bool ObjectGroup::place(ObjectLink& link) {
 void ObjectGroup::sampleMotion(ObjectLink& link, std::vector<EngineMatrix>& matrices, std::vector<Float64>& frames) {
     const ObjectSettings& record = *link.settings;
     MotionData& motion = motionProcessor->get(record);
-    if (live) motion.follow(record.object->GetMg(), shutter.present);
+    motion.follow(record.object->GetMg(), shutter.present);
     for (std::size_t i = 0; i < shutter.frames.size(); ++i) {
         Matrix sample;
         if (!motion.getMatrixAt(sample, shutter.frames[i])) continue;

@@ -10,6 +10,8 @@
 #include "scene/motion/motionProcessor.h"
 
 #include <algorithm>
+#include <cmath>
+#include <optional>
 
 namespace {
 
@@ -74,6 +76,26 @@ AutoFree<BaseDocument> copyDependencies(BaseDocument& source, BaseObject& camera
     return copy;
 }
 
+CameraPose poseOf(const BaseObject& camera) {
+    CameraPose pose;
+    calcCameraTarget(&camera, camera.GetTag(pluginId::LumoraCameraTag), pose.position, pose.target, pose.up,
+                     sceneScale);
+    return pose;
+}
+
+Matrix axesOf(const CameraPose& pose) {
+    const Vector forward = (pose.target - pose.position).GetNormalized();
+    const Vector aside = Cross(pose.up, forward).GetNormalized();
+    return {pose.position, aside, Cross(forward, aside), forward};
+}
+
+// Elsewhere than its keys say the camera was moved by hand, and its whole way with it.
+void follow(std::vector<CameraPose>& poses, const CameraPose& former, const CameraPose& place) {
+    if (place == former) return;
+    const Matrix move = axesOf(place) * axesOf(former).GetInverse();
+    for (CameraPose& pose : poses) pose = {move * pose.position, move * pose.target, move.TransformVector(pose.up)};
+}
+
 } // namespace
 
 CameraMotion sampleCameraMotion(const BaseObject& camera, Int32 alignment, Bool isSampled) {
@@ -81,27 +103,31 @@ CameraMotion sampleCameraMotion(const BaseObject& camera, Int32 alignment, Bool 
     if (!document) return {};
     const Float fps = document->GetFps();
     const MotionProcessor& processor = *motionProcessor;
-    const SampleRange range = MotionProcessor::getSampleRange(document, alignment, document->GetTime().GetFrame(fps));
+    const Int32 present = document->GetTime().GetFrame(fps);
+    const SampleRange range = MotionProcessor::getSampleRange(document, alignment, present);
     ObjectSettings record;
     record.guidKey = camera.GetGUID();
     const MotionData* known = isSampled ? processor.find(record) : nullptr;
 
     AutoFree<BaseDocument> copy;
     CameraMotion motion;
+    std::optional<CameraPose> presentPose;
     const Float step = 1 / std::max(processor.samplesPerFrame, 0.001F);
     constexpr Float kSlack = 0.001;
     for (Int32 i = 0; range.first + i * step <= range.last + kSlack; ++i) {
         const Float frame = range.first + i * step;
         motion.times.push_back(Float32(frame / fps));
         CameraPose& pose = motion.poses.emplace_back();
-        if (known && known->getAxesAt(pose.position, pose.target, pose.up, frame)) continue;
-        if (!copy) copy = copyDependencies(*document, const_cast<BaseObject&>(camera));
-        const BaseObject* moved = findCopy(copy->GetFirstObject(), camera);
-        if (!moved) return {};
-        copy->SetTime(BaseTime(frame, fps));
-        copy->ExecutePasses(nullptr, true, true, true, buildFlag::copyPasses);
-        calcCameraTarget(moved, moved->GetTag(pluginId::LumoraCameraTag), pose.position, pose.target, pose.up,
-                         sceneScale);
+        if (!known || !known->getAxesAt(pose.position, pose.target, pose.up, frame)) {
+            if (!copy) copy = copyDependencies(*document, const_cast<BaseObject&>(camera));
+            const BaseObject* moved = findCopy(copy->GetFirstObject(), camera);
+            if (!moved) return {};
+            copy->SetTime(BaseTime(frame, fps));
+            copy->ExecutePasses(nullptr, true, true, true, buildFlag::copyPasses);
+            pose = poseOf(*moved);
+        }
+        if (std::abs(frame - present) <= kSlack) presentPose = pose;
     }
+    if (presentPose) follow(motion.poses, *presentPose, poseOf(camera));
     return motion;
 }

@@ -160,6 +160,11 @@ TEST_F(CloneTest, HairIsMadeBetweenLockAndUnlock) {
     EXPECT_EQ(strands->GetSegmentCount(), 4);
     EXPECT_EQ(strands->GetPoints()[4].y, 20);
     EXPECT_GT(strands->GetThickness(handle, 0, -1, 0), strands->GetThickness(handle, 0, -1, 1));
+    library->freeHandle(handle);
+    library->freeStrands(strands);
+    constexpr Int32 kSenseless = 2147483647;
+    strands = library->generate(hair, 0, 3, kSenseless, handle);
+    EXPECT_LE(strands->GetSegmentCount(), 1000);
     library->unlock(hair);
     library->freeHandle(handle);
     library->freeStrands(strands);

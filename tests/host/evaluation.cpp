@@ -1,6 +1,7 @@
 // Evaluations, caches and what meshes offer: normals, texture coordinates, sizes.
 #include "c4d.h"
 #include "platform/host/nodes/registry.h"
+#include "tests/support/host.h"
 
 #include <gtest/gtest.h>
 
@@ -251,6 +252,9 @@ TEST_F(HostEvaluation, ASplineLooksLikeItsLine) {
     spline->SetParameter(splineParam::points, 3);
     evaluate();
     EXPECT_EQ(static_cast<LineObject*>(spline->GetCache())->GetPointCount(), 16);
+    spline->SetParameter(objectParam::enabled, false);
+    evaluate();
+    EXPECT_EQ(spline->GetCache(), nullptr);
 }
 
 TEST_F(HostEvaluation, AnimationRunsBetweenItsKeys) {
@@ -271,6 +275,73 @@ TEST_F(HostEvaluation, AnimationRunsBetweenItsKeys) {
     const Int32 count = cube->GetDirty(dirty::dirtyAll);
     at(41);
     EXPECT_EQ(cube->GetDirty(dirty::dirtyAll), count); // no value has changed
+}
+
+TEST_F(HostEvaluation, WhatIsEditedStaysUntilTimeOrKeysChange) {
+    BaseDocument* open = document.release();
+    InsertDocument(open);
+    SetActiveDocument(open);
+    BaseObject* cube = BaseObject::Alloc(objectType::cube);
+    open->InsertObject(cube);
+    const auto rest = [] {
+        EventAdd();
+        bench::settle();
+    };
+    const auto width = [&] { return cube->GetDataInstance()->GetFloat(5000); };
+    const auto addKeys = [&](Int32 parameter, const GeData& first, const GeData& last) {
+        animationTrack(cube, parameter).SetKey(BaseTime(0, 30), first);
+        animationTrack(cube, parameter).SetKey(BaseTime(10, 30), last);
+    };
+    addKeys(5000, 1.0, 11.0);
+    addKeys(animatedMember::rotation, Vector(0.3, 0.7, 1.1), Vector(0.3, 0.7, 1.1));
+    addKeys(animatedMember::scale, Vector(1, -2, 3), Vector(1, -2, 3));
+    rest();
+    const Matrix placed = cube->GetMl();
+    const Int32 count = cube->GetDirty(dirty::dirtyAll);
+    rest();
+    EXPECT_EQ(cube->GetDirty(dirty::dirtyAll), count);
+
+    open->AddUndo(undo::UNDOTYPE_CHANGE, cube);
+    cube->SetParameter(5000, 50.0);
+    cube->SetRelPos({7, 0, 0});
+    rest();
+    EXPECT_EQ(width(), 50);
+    open->SetTime(BaseTime(5, 30));
+    rest();
+    EXPECT_EQ(width(), 6);
+    EXPECT_EQ(cube->GetMl().v2, placed.v2); // keys that stand still change nothing
+    EXPECT_EQ(cube->GetRelPos(), Vector(7, 0, 0));
+    open->DoUndo(); // of an edit at another time
+    rest();
+    EXPECT_EQ(width(), 6);
+    cube->SetParameter(5000, 50.0);
+    animationTrack(cube, 5000).SetKey(BaseTime(5, 30), 20.0);
+    rest();
+    EXPECT_EQ(width(), 20);
+}
+
+// Whatever was keyed, in whatever order, at whatever time: the object stands as its keys say.
+TEST_F(HostEvaluation, KeyedPlacesAreTheSameOnEveryWay) {
+    const Vector angles(0.3, 0.7, 1.1);
+    BaseObject* cube = add(objectType::cube);
+    animationTrack(cube, animatedMember::scale).SetKey(BaseTime(0, 30), Vector(0));
+    animationTrack(cube, animatedMember::scale).SetKey(BaseTime(10, 30), Vector(-1, -2, 3));
+    animationTrack(cube, animatedMember::rotation).SetKey(BaseTime(0, 30), angles);
+    Matrix wanted = HPBToMatrix(angles);
+    wanted.Scale({-1, -2, 3});
+    for (const Int32 frame : {10, 0, 10, 5, 10}) {
+        document->SetTime(BaseTime(frame, 30));
+        evaluate();
+        if (frame == 10) EXPECT_NEAR((cube->GetMl().v2 - wanted.v2).GetLength(), 0, 1e-9);
+        cube->SetRelPos({Float(frame), 0, 0});
+    }
+    const TestHome home;
+    const Filename file(home.path + "/turned.c4d");
+    ASSERT_TRUE(SaveDocument(document.get(), file));
+    AutoFree<BaseDocument> opened(LoadDocument(file));
+    ASSERT_TRUE(opened);
+    const Vector scale = opened->GetFirstObject()->GetRelScale();
+    EXPECT_NEAR((scale - Vector(-1, -2, 3)).GetLength(), 0, 1e-9);
 }
 
 // ---- Plug-in generators and tags

@@ -1,7 +1,10 @@
 // Bitmaps, image files and drawing into bitmaps.
 #include "tests/support/host.h"
 
+#include <csignal>
 #include <fstream>
+#include <sys/resource.h>
+#include <sys/stat.h>
 
 namespace {
 
@@ -137,6 +140,34 @@ TEST(ImageFile, EveryFormatComesBack) {
     AutoFree<BaseBitmap> damaged = makeBitmap(3, 3, 24);
     EXPECT_NE(damaged->Init(Filename(home.path + "/damaged.png")), imageResult::IMAGERESULT_OK);
     EXPECT_EQ(damaged->GetBw(), 0);
+
+    const std::string pipe = home.path + "/pipe.jpg"; // nobody will ever write into it
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    EXPECT_NE(damaged->Init(Filename(pipe)), imageResult::IMAGERESULT_OK);
+}
+
+TEST(ImageFile, AFullDiskLeavesNoHalfFile) {
+    TestHome home;
+    AutoFree<BaseBitmap> noise = makeBitmap(100, 100, 24);
+    Random random;
+    for (Int32 i = 0; i < 100 * 100; ++i) noise->SetPixel(i % 100, i / 100, Int32(random.Get01() * 255), 0, 0);
+    noise->SetColorProfile(ColorProfile::GetDefaultLinearRGB());
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit limit{};
+    getrlimit(RLIMIT_FSIZE, &limit);
+    for (const Int32 format : {fileFormat::FILTER_JPG, fileFormat::FILTER_PNG, fileFormat::FILTER_TGA,
+                               fileFormat::FILTER_TIF, fileFormat::FILTER_EXR, fileFormat::FILTER_PSD}) {
+        SCOPED_TRACE(format);
+        const Filename file(home.path + "/picture");
+        const rlimit full{4096, limit.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &full);
+        const Int32 result = noise->Save(file, format, nullptr, 0);
+        setrlimit(RLIMIT_FSIZE, &limit);
+        EXPECT_NE(result, imageResult::IMAGERESULT_OK);
+        EXPECT_FALSE(GeFExist(file));
+        EXPECT_EQ(noise->Save(file, format, nullptr, 0), imageResult::IMAGERESULT_OK);
+        std::filesystem::remove(file.GetString().ToUtf8());
+    }
 }
 
 TEST(ImageFile, LayersKeepNamesAndOrder) {

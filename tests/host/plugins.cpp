@@ -319,7 +319,11 @@ TEST_F(PluginTest, TheAttributeViewInAWindowEditsAllShownNodes) {
     view.ShowNodes(nodes);
     if (const char* keep = std::getenv("KEEP_PICTURES")) bench::savePicture(window, std::string(keep) + "/view.png");
 
+    const AttributeView both({first, second});
+    second->SetParameter(sample::value, 4);
+    EXPECT_TRUE(both.hasSeveral(DescID(sample::value)));
     EXPECT_TRUE(bench::enter(view, sample::value, 21));
+    EXPECT_FALSE(both.hasSeveral(DescID(sample::value)));
     for (const BaseObject* object : {first, second}) EXPECT_EQ(object->GetDataInstance()->GetInt32(sample::value), 21);
     EXPECT_FALSE(bench::press(view, sample::button)); // greyed by the class
     BaseObject::Free(second);

@@ -174,6 +174,25 @@ TEST_F(RenderThreadsTest, HostRendersWhatNobodyTakesOver) {
     EXPECT_GT(green, 60);
 }
 
+TEST_F(RenderThreadsTest, AnEditWithoutAKeyShowsInItsFrameAndInNoFilm) {
+    EnginePost::skips = false;
+    BaseMaterial* material = BaseMaterial::Alloc(materialType::standardMaterial);
+    document->InsertMaterial(material);
+    animationTrack(material, standardParam::color).SetKey(BaseTime(0, 25), Vector(0, 1, 0));
+    bench::settle();
+    material->SetParameter(standardParam::color, Vector(1, 0, 0));
+    const auto isGreen = [&] {
+        clearPictureViewer();
+        render();
+        Int32 red = 0, green = 0, blue = 0;
+        viewerPictures().front().image->GetPixel(16, 8, red, green, blue);
+        return green > red;
+    };
+    EXPECT_FALSE(isGreen());
+    useFrames(0, 1);
+    EXPECT_TRUE(isGreen());
+}
+
 TEST_F(RenderThreadsTest, FramesAreSavedWhereTheSettingsSay) {
     useFrames(1, 2);
     settings->SetBool(renderDataParam::saveImage, true);

@@ -609,6 +609,44 @@ TEST_F(WindowTest, ATreeAsksItsFunctionsForEverything) {
     EXPECT_EQ(functions.clicks, Ids{names});
 }
 
+TEST_F(WindowTest, SeveralRowsOfATreeAreSelectedAndDragged) {
+    Item root;
+    for (const char* name : {"a", "b", "c", "d", "e"}) root.add(name);
+    Functions functions;
+    Dialog window;
+    window.openWith([&](Dialog& w) {
+        auto* tree = static_cast<TreeViewGui*>(
+            w.AddCustomGui(1, customGui::guiTreeView, "tree", layoutFlag::fillBoth, 200, 200, BaseContainer()));
+        BaseContainer columns;
+        columns.SetInt32(1, treeColumn::treeColumnTree);
+        tree->SetLayout(1, columns);
+        return tree->SetRoot(&root, &functions, nullptr);
+    });
+    GeUserArea& area = *bench::findArea(window, 1);
+    const Int32 line = area.GetFontHeight() + 2;
+    const auto at = [&](Int32 row) { return bench::Point{50, 24 + row * line + line / 2}; };
+    const auto selected = [&] {
+        std::string names;
+        for (const auto& item : root.children) names += item->selected ? item->name : "";
+        return names;
+    };
+    constexpr Int32 kShift = qualifier::qualifierShift, kCtrl = qualifier::qualifierCtrl;
+    const struct {
+        Int32 row, qualifier;
+        const char* selected;
+    } kClicks[] = {{3, 0, "d"},       {1, kShift, "bcd"}, {4, kShift, "de"},           {0, kCtrl, "ade"},
+                   {1, kShift, "ab"}, {3, kCtrl, "abd"},  {4, kCtrl | kShift, "abde"}, {1, kCtrl, "ade"}};
+    for (const auto& [row, qualifier, wanted] : kClicks) {
+        bench::click(area, at(row), {.qualifier = qualifier});
+        EXPECT_EQ(selected(), wanted);
+    }
+    bench::drag(area, {at(3), at(2), at(1)});
+    EXPECT_EQ(selected(), "ade");
+    EXPECT_EQ(functions.target, root.children[1].get());
+    bench::click(area, at(3));
+    EXPECT_EQ(selected(), "d");
+}
+
 TEST_F(WindowTest, ATreeThatIsTooNarrowForItsColumnsScrolls) {
     enum : Int32 { first = 1, last = 5 };
     Item root;

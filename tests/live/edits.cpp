@@ -203,6 +203,11 @@ TEST_F(EditsTest, MotionBlurFollowsShutterAndTime) {
         {"place alone", [&] { objectTag->SetParameter(objectTagParam::motionBlurMode, 1); }},
         {"no objects", [&] { press(viewerCommand::objectMotionBlur); }},
         {"objects", [&] { press(viewerCommand::objectMotionBlur); }},
+        {"moved by hand",
+         [&] {
+             cube->SetRelPos({0, 90, 0});
+         }}, // until the time changes
+        {"shaped by hand", [&] { cube->SetParameter(primitiveParam::cubeSize, Vector(70)); }},
         {"moving instance", [&] { addMovingInstance(100); }},
         {"another one", [&] { addMovingInstance(200); }},
         {"still", [&] { tag->SetParameter(blurOn, false); }},

@@ -220,6 +220,41 @@ TEST_F(Thumbnails, ShowTheMaterialOfEveryClass) {
         EXPECT_NE(middleOf(make(type)), Vector()) << type;
 }
 
+// As the attribute view asks a node that has a preview among its parameters.
+TEST_F(Thumbnails, AMaterialInACompositeShowsItself) {
+    BaseMaterial* composite = make(pluginId::LumoraBlendMaterial);
+    AttributeView({composite}).press(DescID(1422));
+    BaseList2D* part = getPrmLink(composite, 1300);
+    ASSERT_TRUE(part);
+    part->SetParameter(DescID(1400), 1);
+    part->SetParameter(DescID(1437), Vector(0, 0, 1));
+
+    PreviewParameterMessage parameter;
+    EXPECT_TRUE(part->Message(1011143, &parameter));
+    EXPECT_EQ(parameter.id, 1203);
+    GeData preview;
+    EXPECT_TRUE(part->GetParameter(DescID(parameter.id), preview));
+    EXPECT_EQ(preview.GetType(), dataType::typeMaterialPreview);
+    PreviewObjectInfo info{.needsOwnScene = true, .noStandardScene = true, .flags = 3};
+    EXPECT_TRUE(part->Message(1011147, &info));
+    EXPECT_TRUE(info.rendersItself && !info.needsOwnScene && !info.noStandardScene && info.flags == 0);
+
+    const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
+    picture->Init(32, 32, 24);
+    PreviewImageMessage image{document, picture.get(), GetCurrentThread(), 0, -1};
+    ASSERT_TRUE(bench::waitUntil([&] { return part->Message(1011148, &image); }));
+    EXPECT_EQ(image.result, 0);
+    Int32 red = 0, green = 0, blue = 0;
+    picture->GetPixel(16, 16, red, green, blue);
+    EXPECT_GT(blue, 40);
+    EXPECT_GT(blue, red + 20);
+    pluginPrefs->materialPreviews = false;
+    picture->Clear(1, 2, 3);
+    EXPECT_TRUE(part->Message(1011148, &image)); // as it is
+    picture->GetPixel(16, 16, red, green, blue);
+    EXPECT_EQ(blue, 3);
+}
+
 // In the host's views, where the texture covers the object.
 TEST_F(Thumbnails, ViewsShowTheColorOfTheMaterialAndFollowEdits) {
     const auto becomes = [&](BaseMaterial* each, const Vector& color) {

@@ -354,6 +354,8 @@ TEST_F(AovTest, ManagerAddsOrdersCopiesAndDeletes) {
     send(move, 3); // the pasted ones are selected
     EXPECT_EQ(names(), "Normal (shading),Normal (smooth),Normal (shading),Normal (smooth)");
     EXPECT_EQ(countEdited(), 2);
+    send(move, 0);
+    EXPECT_EQ(names(), "Normal (shading),Normal (smooth),Normal (shading),Normal (smooth)");
     send(remove);
     EXPECT_EQ(names(), "Normal (shading),Normal (smooth)");
     EXPECT_EQ(countEdited(), 0);

@@ -352,7 +352,7 @@ TEST_F(PassFilesThreadsTest, APackageNeedsNoPictures) {
 TEST_F(PassFilesThreadsTest, AFullDiskKeepsThePicturesAndNoHalfFiles) {
     std::signal(SIGXFSZ, SIG_IGN);
     const rlimit small{4096, RLIM_INFINITY};
-    for (const Int32 format : {1, 2, 3, 8}) {
+    for (const Int32 format : {1, 2, 3, 5, 8}) {
         SCOPED_TRACE(format);
         options().SetInt32(videoPostParam::passFormat, format);
         ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &small), 0);

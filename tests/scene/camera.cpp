@@ -202,6 +202,14 @@ TEST_F(Cameras, SampleTheirWayThroughTheShutter) {
     ASSERT_NE(shutter, nullptr);
     EXPECT_NEAR(shutter->getPinFloat(Pin::shutterTime), 2, 1e-5);
 
+    parent->SetRelPos({400, 900, 0}); // by hand, without a key: the whole way goes along
+    updateCamera(liveSettings.get(), false);
+    for (const Int32 frame : {4, 5, 6}) {
+        root->updateTime(Float32(frame) / 25);
+        EXPECT_NEAR(position->getFloat3(Attribute::value).x, frame, 1e-3);
+        EXPECT_NEAR(position->getFloat3(Attribute::value).y, 9, 1e-3);
+    }
+
     set(tag, 1448, false);
     update();
     for (const Int32 frame : {4, 6}) {

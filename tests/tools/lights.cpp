@@ -63,6 +63,18 @@ TEST_F(LightManagerTest, LightsMoveToOtherPassesInOneStep) {
     EXPECT_EQ(getPrmInt(lamp, 1165, 0), 1);
 }
 
+TEST_F(LightManagerTest, SelectedLightsMoveTogether) {
+    BaseTag *lamp = addLight("lamp"), *other = addLight("other");
+    open();
+    constexpr Int32 kFirst = 3, kSecond = 4, kPass3 = 6;
+    ASSERT_TRUE(bench::click(*area, {60, yOf(kFirst)}));
+    ASSERT_TRUE(bench::click(*area, {60, yOf(kSecond)}, {.qualifier = qualifier::qualifierShift}));
+    ASSERT_TRUE(bench::drag(*area, {{60, yOf(kFirst)}, {60, yOf(kPass3)}}));
+    turn();
+    EXPECT_EQ(getPrmInt(lamp, 1165, 0), 3);
+    EXPECT_EQ(getPrmInt(other, 1165, 0), 3);
+}
+
 TEST_F(LightManagerTest, ValuesAreDraggedAndTypedInPlace) {
     constexpr Int32 kPower = 1151, kPowerColumn = 200;
     BaseTag *lamp = addLight("lamp"), *other = addLight("other");

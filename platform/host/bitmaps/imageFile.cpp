@@ -2,6 +2,7 @@
 #include "platform/host/bitmaps/psdFile.h"
 #include "platform/host/images/formats.h"
 #include "platform/host/program/resources.h"
+#include "platform/regularFile.h"
 
 #include <png.h>
 
@@ -81,6 +82,7 @@ Int32 guarded(Work work) {
 
 Int32 readImageFile(BaseBitmap& target, const std::string& path, Int32 frame, Bool& isFilm) {
     target.Flush();
+    if (!openRegular(path)) return imageResult::failed;
     const Int32 result = guarded([&]() -> Int32 {
         if (readPlainPng(target, path)) return imageResult::IMAGERESULT_OK;
         return formats() ? formats()->read(target, path, frame, isFilm) : Int32(imageResult::failed);

@@ -4,6 +4,8 @@
 #include "c4d/baseTime.h"
 #include "c4d/container.h"
 
+#include <optional>
+
 struct AnimationKey {
     BaseTime time;
     GeData value;
@@ -16,12 +18,15 @@ struct AnimationTrack {
     Int32 parameter = 0; // or a value of animatedMember
     Bool steps = false;
     std::vector<AnimationKey> keys;
+    std::optional<AnimationKey> shown; // what it has set last, and when
 
     AnimationTrack() = default;
     explicit AnimationTrack(Int32 parameter) : parameter(parameter) {}
     void SetKey(const BaseTime& time, const GeData& value);
     GeData GetValue(const BaseTime& time) const;
-    friend Bool operator==(const AnimationTrack&, const AnimationTrack&) = default;
+    friend Bool operator==(const AnimationTrack& a, const AnimationTrack& b) {
+        return a.parameter == b.parameter && a.steps == b.steps && a.keys == b.keys;
+    }
 };
 
 // What is animated beside the parameters of an object.
@@ -37,3 +42,5 @@ struct Animation {
 const Animation* getAnimation(const BaseList2D* node); // null: the node has no keys
 // The track of a parameter, made when there is none.
 AnimationTrack& animationTrack(BaseList2D* node, Int32 parameter);
+// The node does not have what the keys say for that time: somebody has edited it since.
+Bool isEdited(const BaseList2D* node, const AnimationTrack& track, const BaseTime& time);

@@ -88,7 +88,9 @@ protected:
 
 private:
     friend struct NodeAccess;
+    void Place(const Matrix& matrix, const Matrix& turn);
     Matrix matrix_;
+    Matrix turn_; // its rotation alone, which mirrored and vanished axes do not tell
     Int32 renderMode_ = renderUndefined;
     NodeList tags_{this, listTags}, cache_{this, listCache}, deformCache_{this, listDeformCache};
 };

@@ -23,4 +23,6 @@ struct DocumentData {
 
 std::unordered_set<BaseList2D*>& documentKeeps(const BaseDocument* document);
 void closeIfOpen(BaseDocument* document); // takes it off the list of open documents
+// As ExecutePasses, but what somebody has edited stays until the time or its keys change.
+void evaluateEdits(BaseDocument* document, BaseThread* thread, Int32 flags);
 void copyView(const BaseDocument* source, BaseDocument* target);

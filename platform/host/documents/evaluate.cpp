@@ -25,32 +25,32 @@ Bool isAlwaysInput(Int32 type) {
     return consumes(type) || type == objectType::hairObject;
 }
 
-void animate(BaseList2D* node, const BaseTime& time) {
+void setAnimated(BaseList2D* node, Int32 parameter, const GeData& value) {
+    if (parameter >= 0) {
+        node->SetParameter(parameter, value);
+        return;
+    }
+    auto* object = static_cast<BaseObject*>(node);
+    switch (parameter) {
+    case animatedMember::position:
+        return object->SetRelPos(value.GetVector());
+    case animatedMember::rotation:
+        return object->SetRelRot(value.GetVector());
+    case animatedMember::scale:
+        return object->SetRelScale(value.GetVector(Vector(1)));
+    }
+}
+
+void animate(BaseList2D* node, const BaseTime& time, Bool keepsEdits) {
     if (NodeAccess::rests(node)) return;
-    forEachBelow(node, [&](BaseList2D* each) { animate(each, time); });
+    forEachBelow(node, [&](BaseList2D* each) { animate(each, time, keepsEdits); });
     const auto& animation = NodeAccess::animation(node);
     if (!animation) return;
-    auto* object = dynamic_cast<BaseObject*>(node);
-    for (const AnimationTrack& track : animation->tracks) {
-        const GeData value = track.GetValue(time);
-        if (value.IsEmpty()) continue;
-        if (track.parameter >= 0) {
-            GeData present;
-            if (!node->GetParameter(track.parameter, present) || !(present == value))
-                node->SetParameter(track.parameter, value);
-        } else if (object) {
-            switch (track.parameter) {
-            case animatedMember::position:
-                object->SetRelPos(value.GetVector());
-                break;
-            case animatedMember::rotation:
-                object->SetRelRot(value.GetVector());
-                break;
-            case animatedMember::scale:
-                object->SetRelScale(value.GetVector(Vector(1)));
-                break;
-            }
-        }
+    for (AnimationTrack& track : animation->tracks) {
+        const AnimationKey now{time, track.GetValue(time)};
+        if (keepsEdits && track.shown == now) continue;
+        track.shown = now;
+        if (isEdited(node, track, time)) setAnimated(node, track.parameter, now.value);
     }
 }
 
@@ -171,7 +171,7 @@ HierarchyHelp NodeAccess::hierarchyHelp(BaseDocument* document, BaseThread* thre
 Bool BaseDocument::ExecutePasses(BaseThread* thread, Bool animation, Bool expressions, Bool caches, Int32) {
     if (animation) {
         const BaseTime time = GetTime();
-        animate(this, time);
+        animate(this, time, false);
     }
     if (expressions) runExpressions(this, thread);
     if (caches) {
@@ -179,4 +179,10 @@ Bool BaseDocument::ExecutePasses(BaseThread* thread, Bool animation, Bool expres
         settle(this);
     }
     return true;
+}
+
+void evaluateEdits(BaseDocument* document, BaseThread* thread, Int32 flags) {
+    const BaseTime time = document->GetTime();
+    animate(document, time, true);
+    document->ExecutePasses(thread, false, true, true, flags);
 }

@@ -53,11 +53,17 @@ Bool BaseDocument::ReadMember(SceneReader& reader, std::string_view keyword) {
 
 void BaseObject::WriteMembers(SceneWriter& writer) const {
     const Matrix upright({}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
-    const Bool moved = matrix_.off != Vector();
-    if (matrix_ == Matrix(matrix_.off, upright.v1, upright.v2, upright.v3)) {
-        if (moved) writer.Line("position").Vec(matrix_.off);
-    } else
+    const Vector scale = GetRelScale();
+    const Bool isTold = scale.x != 0 && scale.y > 0 && scale.z > 0; // a matrix does not tell other scales from turns
+    const Bool isUpright = matrix_ == Matrix(matrix_.off, upright.v1, upright.v2, upright.v3);
+    if (isTold && !isUpright)
         writer.Line("matrix").Place(matrix_);
+    else if (matrix_.off != Vector())
+        writer.Line("position").Vec(matrix_.off);
+    if (!isTold) {
+        writer.Line("rotation").Vec(GetRelRot() / kDegree);
+        writer.Line("scale").Vec(scale);
+    }
     if (renderMode_ != renderUndefined) writer.Line("render").Word(renderMode_ == renderOn ? "on" : "off");
 }
 

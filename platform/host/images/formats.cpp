@@ -2,7 +2,10 @@
 #include "platform/host/images/formats.h"
 #include "platform/imageInput.h"
 
+#include <OpenImageIO/filesystem.h>
+
 #include <algorithm>
+#include <fstream>
 #include <set>
 
 using OIIO::ImageInput;
@@ -117,6 +120,13 @@ Bool isComplete(const std::string& path, std::size_t layers) {
     return input && input->seek_subimage(Int32(layers) - 1, 0);
 }
 
+Bool writeBytes(const std::string& path, const std::vector<unsigned char>& bytes) {
+    std::ofstream file(path, std::ios::binary);
+    file.write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
+    file.close();
+    return Bool(file);
+}
+
 Int32 write(std::span<const NamedImage> images, const std::string& path, Int32 format, const BaseContainer* settings,
             Int32 flags) {
     const char* name = formatName(format);
@@ -152,6 +162,10 @@ Int32 write(std::span<const NamedImage> images, const std::string& path, Int32 f
         OIIO::geterror();
         return imageResult::failed;
     }
+    // On a full disk the writers of single pictures end the program or say nothing.
+    OIIO::Filesystem::IOVecOutput memory;
+    const Bool throughMemory = !output->supports("multiimage");
+    if (throughMemory) output->set_ioproxy(&memory);
     for (std::size_t i = 0; i < images.size(); ++i) {
         const Bool opened = i ? output->open(path, specs[i], ImageOutput::AppendSubimage)
                             : specs.size() > 1 && output->supports("multiimage")
@@ -162,7 +176,9 @@ Int32 write(std::span<const NamedImage> images, const std::string& path, Int32 f
             return imageResult::failed;
         }
     }
-    return output->close() && isComplete(path, images.size()) ? imageResult::IMAGERESULT_OK : imageResult::failed;
+    const Bool done =
+        output->close() && (throughMemory ? writeBytes(path, memory.buffer()) : isComplete(path, images.size()));
+    return done ? imageResult::IMAGERESULT_OK : imageResult::failed;
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "c4d/animation.h"
 
+#include "c4d/object.h"
 #include "platform/host/nodes/nodeAccess.h"
 
 #include <algorithm>
@@ -22,6 +23,16 @@ GeData blend(const GeData& a, const GeData& b, Float t) {
     default:
         return a;
     }
+}
+
+// Matrices made from angles and lengths differ from them in their last digits.
+Bool isNear(const Vector& a, const Vector& b) {
+    constexpr Float kRounding = 1e-9;
+    return (a - b).GetLength() <= kRounding * std::max(a.GetLength(), 1.0);
+}
+
+Bool isNear(const Matrix& a, const Matrix& b) {
+    return isNear(a.v1, b.v1) && isNear(a.v2, b.v2) && isNear(a.v3, b.v3);
 }
 
 } // namespace
@@ -57,4 +68,25 @@ AnimationTrack& animationTrack(BaseList2D* node, Int32 parameter) {
     for (AnimationTrack& track : animation->tracks)
         if (track.parameter == parameter) return track;
     return animation->tracks.emplace_back(parameter);
+}
+
+Bool isEdited(const BaseList2D* node, const AnimationTrack& track, const BaseTime& time) {
+    const GeData value = track.GetValue(time);
+    if (value.IsEmpty()) return false;
+    if (track.parameter >= 0) {
+        GeData present;
+        return !node->GetParameter(track.parameter, present) || !(present == value);
+    }
+    const auto* object = dynamic_cast<const BaseObject*>(node);
+    if (!object) return false;
+    switch (track.parameter) {
+    case animatedMember::position:
+        return !(object->GetRelPos() == value.GetVector());
+    case animatedMember::rotation:
+        return !isNear(HPBToMatrix(object->GetRelRot()), HPBToMatrix(value.GetVector()));
+    case animatedMember::scale:
+        return !isNear(object->GetRelScale(), value.GetVector(Vector(1)));
+    default:
+        return false;
+    }
 }

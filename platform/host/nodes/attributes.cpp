@@ -8,6 +8,8 @@
 #include "platform/host/nodes/nodeAccess.h"
 #include "platform/host/nodes/registry.h"
 
+#include <algorithm>
+
 Bool describeNode(BaseList2D* node, Description& description, const DescID* single) {
     DescriptionAccess::setSingle(description, single);
     HostCall call;
@@ -48,6 +50,16 @@ GeData AttributeView::read(const DescID& id) const {
     GeData value;
     if (!nodes.empty()) nodes.front()->GetParameter(id, value);
     return value;
+}
+
+Bool AttributeView::hasSeveral(const DescID& id) const {
+    if (nodes.size() < 2) return false;
+    const GeData first = read(id);
+    return std::any_of(nodes.begin() + 1, nodes.end(), [&](const BaseList2D* node) {
+        GeData value;
+        node->GetParameter(id, value);
+        return !(value == first);
+    });
 }
 
 Bool AttributeView::edit(const DescID& id, const GeData& value) {

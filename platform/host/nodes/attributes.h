@@ -22,7 +22,8 @@ public:
 
     const Description& describe(); // of the first node, asked anew
     Bool isEnabled(const DescriptionElement& element) const;
-    GeData read(const DescID& id) const;
+    GeData read(const DescID& id) const;     // of the first node
+    Bool hasSeveral(const DescID& id) const; // the nodes hold different values
 
     Bool edit(const DescID& id, const GeData& value); // false: no node took the value
     void press(const DescID& id);

@@ -22,6 +22,9 @@ Float HairStrands::GetThickness(const HairRenderHandle* handle, Int32, Int32, Fl
 namespace {
 
 HairStrands grow(const BaseObject& hair, Int32 hairs, Int32 segments) {
+    constexpr Int32 kMostSegments = 1000, kMostPoints = 10000000; // whatever a scene asks for
+    segments = std::clamp(segments, 0, kMostSegments);
+    hairs = std::clamp(hairs, 0, kMostPoints / (segments + 1));
     const BaseContainer& settings = *hair.GetDataInstance();
     const Float length = settings.GetFloat(hairParam::length, 20), width = settings.GetFloat(hairParam::width, 100);
     const Matrix matrix = hair.GetMg();
@@ -54,7 +57,7 @@ HairData* dataOf(const BaseObject* hair) {
 }
 
 Int32 setting(const BaseObject& hair, Int32 id, Int32 preset) {
-    return std::clamp(hair.GetDataInstance()->GetInt32(id, preset), 0, 1000000);
+    return hair.GetDataInstance()->GetInt32(id, preset);
 }
 
 Bool isLocked(const BaseObject* hair) {

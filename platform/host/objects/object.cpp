@@ -30,6 +30,17 @@ void extend(const Matrix& matrix, const Vector& low, const Vector& high, Vector&
     }
 }
 
+// The rotation in a matrix. Axes without length stay as they were; of mirrored ones it is the first that is mirrored.
+Matrix turnOf(const Matrix& matrix, const Matrix& former) {
+    Matrix turn({}, matrix.v1, matrix.v2, matrix.v3);
+    turn.Normalize();
+    if (turn.v1 == Vector()) turn.v1 = former.v1;
+    if (turn.v2 == Vector()) turn.v2 = former.v2;
+    if (turn.v3 == Vector()) turn.v3 = former.v3;
+    if (Dot(turn.v1, Cross(turn.v2, turn.v3)) < 0) turn.v1 = -turn.v1;
+    return turn;
+}
+
 } // namespace
 
 BaseObject::BaseObject(Int32 type) : NodeOf(type) {}
@@ -37,6 +48,7 @@ BaseObject::BaseObject(Int32 type) : NodeOf(type) {}
 void BaseObject::CopyMembers(const BaseList2D& source) {
     const auto& from = static_cast<const BaseObject&>(source);
     matrix_ = from.matrix_;
+    turn_ = from.turn_;
     renderMode_ = from.renderMode_;
 }
 
@@ -54,6 +66,12 @@ void BaseObject::SetMg(const Matrix& matrix) {
 }
 
 void BaseObject::SetMl(const Matrix& matrix) {
+    const Bool turns = matrix.v1 != matrix_.v1 || matrix.v2 != matrix_.v2 || matrix.v3 != matrix_.v3;
+    Place(matrix, turns ? turnOf(matrix, turn_) : turn_);
+}
+
+void BaseObject::Place(const Matrix& matrix, const Matrix& turn) {
+    turn_ = turn;
     if (matrix == matrix_) return;
     matrix_ = matrix;
     SetDirty(dirty::dirtyMatrix);
@@ -66,27 +84,26 @@ void BaseObject::SetRelPos(const Vector& position) {
 }
 
 Vector BaseObject::GetRelRot() const {
-    return MatrixToHPB(matrix_);
+    return MatrixToHPB(turn_);
 }
 
 // Scale and mirroring stay.
 void BaseObject::SetRelRot(const Vector& angles) {
-    Matrix unturned = HPBToMatrix(GetRelRot()).GetInverse() * matrix_;
-    unturned.off = Vector();
-    Matrix matrix = HPBToMatrix(angles) * unturned;
+    const Matrix change = HPBToMatrix(angles) * HPBToMatrix(GetRelRot()).GetInverse();
+    Matrix matrix = change * matrix_;
     matrix.off = matrix_.off;
-    SetMl(matrix);
+    Place(matrix, change * turn_);
 }
 
 Vector BaseObject::GetRelScale() const {
-    return matrix_.GetScale();
+    return {Dot(matrix_.v1, turn_.v1), Dot(matrix_.v2, turn_.v2), Dot(matrix_.v3, turn_.v3)};
 }
 
 void BaseObject::SetRelScale(const Vector& scale) {
-    Matrix matrix = matrix_;
-    matrix.Normalize();
+    Matrix matrix = turn_;
     matrix.Scale(scale);
-    SetMl(matrix);
+    matrix.off = matrix_.off;
+    Place(matrix, turn_);
 }
 
 // ---- Caches

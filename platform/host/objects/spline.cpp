@@ -50,6 +50,11 @@ SplineObject* SplineObject::Alloc(Int32 points, Int32 interpolation) {
 Bool SplineObject::HandleMessage(Int32 type, void* data) {
     if (!LineObject::HandleMessage(type, data)) return false;
     const BaseContainer& settings = *GetDataInstance();
+    NodeList& cache = NodeAccess::cacheList(this);
+    if (!settings.GetBool(objectParam::enabled, true)) {
+        cache.Clear();
+        return true;
+    }
     std::vector<Segment> segments = *segments_;
     if (segments.empty()) segments = {{GetPointCount(), settings.GetBool(splineParam::closed)}};
 
@@ -69,7 +74,6 @@ Bool SplineObject::HandleMessage(Int32 type, void* data) {
 
     auto* line = static_cast<LineObject*>(GetCache());
     if (line && NodeAccess::points(line) == points && NodeAccess::segments(line) == segments) return true;
-    NodeList& cache = NodeAccess::cacheList(this);
     cache.Clear();
     if (points.empty() || !(line = LineObject::Alloc())) return true;
     NodeAccess::points(line) = std::move(points);

@@ -11,6 +11,7 @@
 #include "c4d/system.h"
 #include "c4d/thread.h"
 #include "c4d/view.h"
+#include "platform/host/documents/documentData.h"
 #include "platform/host/documents/undo.h"
 #include "platform/host/nodes/nodeTree.h"
 #include "platform/host/nodes/registry.h"
@@ -115,7 +116,7 @@ void updateDocument(BaseDocument* document) {
         pollNodes(document);
         {
             HostCall call;
-            document->ExecutePasses(GetCurrentThread(), true, true, true, buildFlag::livePasses);
+            evaluateEdits(document, GetCurrentThread(), buildFlag::livePasses);
         }
         BaseContainer none;
         tellHooks(document, nodeMessage::changed, &none);

@@ -4,6 +4,7 @@
 #include "c4d/files.h"
 #include "c4d/render.h"
 #include "c4d/thread.h"
+#include "platform/host/documents/documentData.h"
 #include "platform/host/rendering/renderBuffers.h"
 
 #include <algorithm>
@@ -132,7 +133,10 @@ private:
     Int32 renderFrame(Int32 frame, Int32 fps, Bool numbered) {
         if (TestBreak()) return renderResult::userBreak;
         if (!(document->GetTime() == BaseTime(frame, fps))) document->SetTime(BaseTime(frame, fps));
-        document->ExecutePasses(this, true, true, true, buildFlag::copyPasses);
+        if (numbered) // in a film the keys decide, also at the frame at which somebody has tried something
+            document->ExecutePasses(this, true, true, true, buildFlag::copyPasses);
+        else
+            evaluateEdits(document.get(), this, buildFlag::copyPasses);
         progress.skipped = false;
         Stage whole(*this, videoPostCall::frame);
         if (whole.result != renderResult::ok) return whole.result;

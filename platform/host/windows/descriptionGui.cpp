@@ -61,7 +61,10 @@ private:
         addGadget(element, id, type, name);
         if (!ownLabel) dialog.GroupEnd();
         dialog.Enable(id, view.isEnabled(element));
-        if (Gadget* gadget = findGadget(dialog, id)) gadget->toolTip = settings.GetString(buttonSetting::toolTip);
+        if (Gadget* gadget = findGadget(dialog, id)) {
+            gadget->toolTip = settings.GetString(buttonSetting::toolTip);
+            gadget->hasSeveral = view.hasSeveral(element.id);
+        }
     }
 
     void addGadget(const DescriptionElement& element, Int32 id, Int32 type, const String& name) {

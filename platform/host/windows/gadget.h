@@ -79,6 +79,7 @@ public:
     Int32 format = 0, style = 0;
     Int32 line = 0; // of the cursor, in a text of several lines; 0: nowhere yet
     Bool tristate = false, arrows = false;
+    Bool hasSeveral = false; // values, of which `value` is the first
     Bool hidden = false, enabled = true;
     Bool foldable = false, folded = false; // of a group: only its title is left
     std::vector<Choice> choices;           // of a combo box, and the names of pages

@@ -193,8 +193,22 @@ public:
     }
 
 private:
+    // True: that is all there is to show.
+    Bool paintSeveral(const Gadget& gadget) {
+        const Rect& r = gadget.place;
+        const String kSeveral = "(several values)";
+        if (gadget.kind == Gadget::comboBox)
+            combo(r, kSeveral);
+        else if (gadget.isNumber() || gadget.kind == Gadget::editText || gadget.kind == Gadget::colorField)
+            field(r, kSeveral);
+        else
+            return false;
+        return true;
+    }
+
     void paintContent(Gadget& gadget) {
         const Rect& r = gadget.place;
+        if (gadget.hasSeveral && paintSeveral(gadget)) return;
         switch (gadget.kind) {
         case Gadget::group:
         case Gadget::scrollGroup:
@@ -309,7 +323,12 @@ private:
     }
 
     void checkBox(const Rect& mark, const Gadget& gadget) {
-        checkMark(mark, gadget.value.GetBool());
+        if (gadget.hasSeveral) {
+            checkMark(mark, false);
+            fill({mark.x + 4, mark.y + mark.height / 2 - 1, mark.width - 8, 2}, kText);
+        } else {
+            checkMark(mark, gadget.value.GetBool());
+        }
         const Int32 start = mark.x + 20;
         text(fitted(gadget.text, gadget.place.x + gadget.place.width - start), start, gadget.place.y,
              gadget.place.height, kText);

@@ -136,7 +136,9 @@ private:
     void drawCell(const Row& row, const Column& column, Bool selected);
     void pressLeft(const BaseContainer& message, Int32 x, Int32 y);
     void showMenu(const Row* row, const Column* column);
-    void drag(void* item);
+    void select(void* item, Int32 qualifier);
+    void selectUpTo(void* item, Bool adds);
+    Bool drag(void* item); // false: the button came up over the same item
     const Row* rowAt(const std::vector<Row>& rows, Int32 y) const;
     const Column* columnAt(const std::vector<Column>& columns, Int32 x) const;
     Int32 hiddenWidth() const { return std::max(wholeWidth - GetWidth(), 0); }
@@ -146,6 +148,7 @@ private:
     Int32 scroll = 0, scrollX = 0;
     Int32 wholeWidth = 0;          // of the columns
     std::map<Int32, Int32> widths; // of columns, by the cells that were in view so far
+    void* anchor = nullptr;        // chosen last, where a row of items begins; only compared, for it may be gone
 };
 
 struct TreeViewGui::State {
@@ -391,23 +394,46 @@ void TreeArea::pressLeft(const BaseContainer& message, Int32 x, Int32 y) {
                                                         x - column->x >= mark && x - column->x < mark + kFoldMark) {
         functions->Open(root, userData, item, !functions->IsOpened(root, userData, item));
     } else {
-        const Bool selected = functions->IsSelected(root, userData, item);
-        const Bool adds = qualifier & (qualifier::qualifierCtrl | qualifier::qualifierShift);
-        const Bool removes = selected && (qualifier & qualifier::qualifierCtrl);
-        functions->Select(root, userData, item,
-                          removes ? selectMode::selectRemove
-                          : adds  ? selectMode::selectAdd
-                                  : selectMode::selectNew);
-        if (stillThere()) drag(item);
+        // Of several selected ones all are dragged, so only the end of the click tells that one was meant.
+        const Bool isPlain = !(qualifier & (qualifier::qualifierCtrl | qualifier::qualifierShift));
+        const Bool waits = isPlain && functions->IsSelected(root, userData, item);
+        if (!waits) select(item, qualifier);
+        const Bool isDragged = stillThere() && drag(item);
+        if (waits && !isDragged && stillThere()) select(item, qualifier);
     }
     Redraw();
 }
 
+void TreeArea::select(void* item, Int32 qualifier) {
+    const Bool adds = qualifier & qualifier::qualifierCtrl;
+    if (qualifier & qualifier::qualifierShift) return selectUpTo(item, adds);
+    anchor = item;
+    const Bool removes = adds && functions->IsSelected(root, userData, item);
+    functions->Select(root, userData, item,
+                      removes ? selectMode::selectRemove
+                      : adds  ? selectMode::selectAdd
+                              : selectMode::selectNew);
+}
+
+// From the item that was chosen last.
+void TreeArea::selectUpTo(void* item, Bool adds) {
+    const std::vector<Row> all = rows(INT32_MAX);
+    const auto placeOf = [&](const void* wanted) { return std::ranges::find(all, wanted, &Row::item); };
+    auto from = placeOf(anchor), to = placeOf(item);
+    if (from == all.end()) from = placeOf(anchor = item);
+    if (to < from) std::swap(from, to);
+    const UInt64 before = generation;
+    for (auto row = from; row <= to && functions && generation == before; ++row)
+        functions->Select(root, userData, row->item,
+                          row == from && !adds ? selectMode::selectNew : selectMode::selectAdd);
+}
+
 // Follows the pointer until the button is up; the row below it is asked whether it takes the item.
-void TreeArea::drag(void* item) {
+Bool TreeArea::drag(void* item) {
     const UInt64 before = generation;
     const Int32 type = functions->GetDragType(root, userData, item);
-    if (type == dropAnswer::dropNone) return;
+    if (type == dropAnswer::dropNone) return false;
+    Bool moved = false;
     void* target = nullptr;
     Int32 accepted = dropAnswer::dropRefused;
     BaseContainer input;
@@ -418,10 +444,12 @@ void TreeArea::drag(void* item) {
         const std::vector<Row> all = rows();
         const Row* below = rowAt(all, y);
         target = below ? below->item : nullptr;
+        moved |= target != item;
         accepted =
             target == item ? dropAnswer::dropRefused : functions->AcceptDragObject(root, userData, target, type, item);
     }
     if (generation == before && accepted > 0) functions->InsertObject(root, userData, target, type, item);
+    return moved;
 }
 
 void TreeArea::showMenu(const Row* row, const Column* column) {

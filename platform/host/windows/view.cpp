@@ -251,7 +251,7 @@ void drawView(BaseDocument* document, Int32 flags) {
     BaseDraw* view = document ? document->GetActiveBaseDraw() : nullptr;
     if (!view) return;
     if (flags != drawFlag::redrawInDrag && document->IsDirty(dirty::dirtyAll))
-        document->ExecutePasses(GetCurrentThread(), true, true, true, buildFlag::livePasses);
+        evaluateEdits(document, GetCurrentThread(), buildFlag::livePasses);
     ViewState& state = ViewAccess::state(view);
     state.calls.clear();
     ++state.redraws;
