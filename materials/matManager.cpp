@@ -1,5 +1,6 @@
 #include "materials/matManager.h"
 
+#include "catalogues/foreignMaterial.h"
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/node.h"
 #include "catalogues/pluginIds.h"
@@ -11,7 +12,6 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/variant.h"
 #include "core/objects/document.h"
-#include "materials/foreignMaterial.h"
 #include "materials/materialMaintenance.h"
 #include "materials/toEngine/hostMaterial.h"
 

@@ -1,6 +1,8 @@
 #include "core/nodes/shaderTree.h"
 
+#include "catalogues/foreignMaterial.h"
 #include "catalogues/nodes/ids.h"
+#include "catalogues/nodes/node.h"
 #include "catalogues/pluginIds.h"
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
@@ -51,32 +53,44 @@ std::vector<BaseMaterial*> getMixedMaterials(const BaseMaterial* material) {
     return mixed;
 }
 
-// Of a material or a part of one.
-static Bool hasTexture(const BaseList2D* node, Int32 toggle, Int32 link) {
-    return node && getPrmBool(node, toggle, true) && getPrmLink(node, link);
+// Of a material or a part of one: by a texture, or all over.
+static Bool letsThrough(const BaseList2D* node) {
+    const nodes::Node* table = node ? nodes::findByHost(node->GetType()) : nullptr;
+    if (!table) return false;
+    const auto row = std::ranges::find(table->rows, nodes::Input(Lumora::Pin::opacity), &nodes::Row::pin);
+    if (row == table->rows.end() || !getPrmBool(node, row->toggle, true)) return false;
+    if (getPrmLink(node, row->link)) return true;
+    const Vector color = row->kind == nodes::Kind::channel ? getPrmVector(node, (&*row)[1].value, {}) : Vector();
+    return color != Vector() ? color != Vector(1) : getPrmFloat(node, row->value, 1) != 1;
 }
 
-Bool hasOpacityTexture(const BaseMaterial* material) {
+static Bool foreignLetsThrough(const BaseMaterial* material) {
+    using namespace foreignParam;
+    const auto isOn = [&](Int32 id) { return getPrmBool(material, id, false); };
+    return (isOn(diffuseOn) && (getPrmLink(material, clearLink) || getPrmFloat(material, clearMix, 0) > 0)) ||
+           (isOn(refractionOn) && getPrmLink(material, refractionLink));
+}
+
+Bool isSeeThrough(const BaseMaterial* material) {
     using namespace nodes;
     if (!material) return false;
-    switch (material->GetType()) {
+    const Int32 type = material->GetType();
+    if (isForeignMaterial(type)) return foreignLetsThrough(material);
+    switch (type) {
     case pluginId::LumoraMaterial:
-        return hasTexture(material, universalMaterial::opacityOn, universalMaterial::opacityLink);
     case pluginId::StandardSurface:
-        return getPrmLink(material, standardSurface::opacityLink);
+        return letsThrough(material);
     case pluginId::LumoraMixMaterial:
         return std::ranges::any_of(getMixedMaterials(material), [](const BaseMaterial* part) {
-            return part->GetType() != pluginId::LumoraMixMaterial && hasOpacityTexture(part);
+            return part->GetType() != pluginId::LumoraMixMaterial && isSeeThrough(part);
         });
     case pluginId::LumoraBlendMaterial:
     case pluginId::LumoraLayeredMaterial: { // which is as opaque as its base
-        const Bool isLayered = material->GetType() == pluginId::LumoraLayeredMaterial;
-        const Int32 parts =
-            isLayered ? 1 : std::min<Int32>(getPrmInt(material, blendMaterial::count, 1), blendMaterial::most);
+        const Int32 parts = type == pluginId::LumoraLayeredMaterial
+                                ? 1
+                                : std::min<Int32>(getPrmInt(material, blendMaterial::count, 1), blendMaterial::most);
         for (Int32 i = 0; i < parts; ++i)
-            if (hasTexture(getPrmLink(material, blendMaterial::firstPart + i), subMaterial::opacityOn,
-                           subMaterial::opacityLink))
-                return true;
+            if (letsThrough(getPrmLink(material, blendMaterial::firstPart + i))) return true;
         return false;
     }
     case materialType::standardMaterial:

@@ -1,4 +1,5 @@
 // Mix materials as composite materials: every universal material in the mix, at any depth, becomes a layer.
+#include "catalogues/foreignMaterial.h"
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/node.h"
 #include "catalogues/pluginIds.h"
@@ -7,7 +8,6 @@
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/numberText.h"
-#include "materials/foreignMaterial.h"
 #include "materials/toHost/matConverter.h"
 #include "materials/toHost/textureMath.h"
 

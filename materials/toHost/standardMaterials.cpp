@@ -1,4 +1,5 @@
 // The host's standard material, and those of another renderer, as universal materials.
+#include "catalogues/foreignMaterial.h"
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/log.h"
@@ -7,7 +8,6 @@
 #include "core/nodes/shaderOwner.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
-#include "materials/foreignMaterial.h"
 #include "materials/matManager.h"
 #include "materials/toEngine/hostMaterial.h"
 #include "materials/toHost/matConverter.h"
@@ -229,7 +229,7 @@ private:
         if (getPrmInt(&source, from + fresnelMode, 0) != fresnelByIndex) return;
         if (BaseShader* index = translate(fresnelIndexLink))
             connectShader(&layer, to::iorMapLink,
-                          within.weaken(index, kLargestFresnelIndex - read(from + fresnelIndex, 0)));
+                          within.weaken(index, kLargestFresnelIndex - getReflectionIndex(source, from)));
     }
 
     void copyLayerValues(Int32 from, Int32 toColor, BaseContainer& layer) const {
@@ -239,8 +239,7 @@ private:
         layer.SetFloat(to::roughness, read(from + reflectionLayer::roughness, 0));
         const Vector cover = getPrmVector(&source, from + opacityColor, Vector(1)) * read(from + opacityBrightness);
         layer.SetFloat(to::opacity, (cover.x + cover.y + cover.z) / 3);
-        if (getPrmInt(&source, from + fresnelMode, 0) == fresnelByIndex)
-            layer.SetFloat(to::ior, read(from + fresnelIndex, 0));
+        layer.SetFloat(to::ior, getReflectionIndex(source, from));
     }
 
     Int32 getModel(Int32 layer) const {
@@ -443,6 +442,8 @@ void convertForeign(const BaseMaterial& source, BaseMaterial& target) {
     } else if (data.GetInt32(to::kind) == nodes::materialKind::specular) { // glass, of an unknown colour
         data.SetVector(to::transmissionColor, Vector(1));
         data.SetFloat(to::dielectricIor, from::kUsualIndex);
+    } else {
+        data.SetFloat(to::specular, 0);
     }
 }
 
