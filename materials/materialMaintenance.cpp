@@ -51,15 +51,6 @@ Bool isMaterialInDocument(const BaseDocument* document, const BaseMaterial* mate
     return material && contains(getMaterials(document), material);
 }
 
-void collectMixSubMaterials(BaseMaterial* material, std::vector<BaseMaterial*>& list) {
-    // A mix may reach itself again.
-    if (!material || contains(list, material)) return;
-    list.push_back(material);
-    if (material->GetType() != pluginId::LumoraMixMaterial) return;
-    collectMixSubMaterials(getLinkedMaterial(material, nodes::mixMaterial::first), list);
-    collectMixSubMaterials(getLinkedMaterial(material, nodes::mixMaterial::second), list);
-}
-
 void dropUsedMaterials(const std::vector<BaseMaterial*>& used, std::vector<BaseMaterial*>& candidates) {
     std::vector<BaseMaterial*> needed;
     for (BaseMaterial* material : used) {

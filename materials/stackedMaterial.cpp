@@ -279,6 +279,7 @@ ApiNode* openStack(ApiNode& mesh, Int32 pin) {
     if (!output) return nullptr;
     graph->setName("Stacked");
     graph->setPluginData(kStackedGraphMark);
+    graph->setPluginDataStr(kStackedGraphText);
     mesh.connectToIx(pin, output);
     return output;
 }

@@ -39,18 +39,23 @@ Bool canOwnShaders(const BaseList2D* node) {
            node->IsInstanceOf(baseType::videoPost);
 }
 
-std::vector<BaseMaterial*> getMixedMaterials(const BaseMaterial* material) {
-    std::vector<BaseMaterial*> mixed;
-    if (!material || material->GetType() != pluginId::LumoraMixMaterial) return mixed;
-    std::vector<const BaseMaterial*> mixes{material};
-    for (std::size_t i = 0; i < mixes.size(); ++i)
-        for (const Int32 link : {nodes::mixMaterial::first, nodes::mixMaterial::second}) {
-            auto* part = static_cast<BaseMaterial*>(getPrmLinkOfType(mixes[i], link, baseType::material));
-            if (!part || contains(mixed, part)) continue;
-            mixed.push_back(part);
-            if (part->GetType() == pluginId::LumoraMixMaterial) mixes.push_back(part);
-        }
-    return mixed;
+static void addWithParts(BaseMaterial* material, std::vector<BaseMaterial*>& parts,
+                         std::unordered_set<const BaseMaterial*>& met) {
+    constexpr std::pair<Int32, Int32> kLinks[] = {{pluginId::LumoraMixMaterial, nodes::mixMaterial::first},
+                                                  {pluginId::LumoraMixMaterial, nodes::mixMaterial::second},
+                                                  {pluginId::ClippingMaterial, nodes::clippingMaterial::material}};
+    if (!material || !met.insert(material).second) return;
+    for (const auto& [type, link] : kLinks)
+        if (material->GetType() == type)
+            addWithParts(static_cast<BaseMaterial*>(getPrmLinkOfType(material, link, baseType::material)), parts, met);
+    parts.push_back(material);
+}
+
+std::vector<BaseMaterial*> getMaterialParts(BaseMaterial* material) {
+    std::vector<BaseMaterial*> parts;
+    std::unordered_set<const BaseMaterial*> met; // a mix may reach itself again
+    addWithParts(material, parts, met);
+    return parts;
 }
 
 // Of a material or a part of one: by a texture, or all over.
@@ -71,7 +76,7 @@ static Bool foreignLetsThrough(const BaseMaterial* material) {
            (isOn(refractionOn) && getPrmLink(material, refractionLink));
 }
 
-Bool isSeeThrough(const BaseMaterial* material) {
+Bool isSeeThrough(BaseMaterial* material) {
     using namespace nodes;
     if (!material) return false;
     const Int32 type = material->GetType();
@@ -81,7 +86,7 @@ Bool isSeeThrough(const BaseMaterial* material) {
     case pluginId::StandardSurface:
         return letsThrough(material);
     case pluginId::LumoraMixMaterial:
-        return std::ranges::any_of(getMixedMaterials(material), [](const BaseMaterial* part) {
+        return std::ranges::any_of(getMaterialParts(material), [](BaseMaterial* part) {
             return part->GetType() != pluginId::LumoraMixMaterial && isSeeThrough(part);
         });
     case pluginId::LumoraBlendMaterial:

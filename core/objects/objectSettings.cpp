@@ -35,8 +35,7 @@ public:
         }
         BaseMaterial* material = tag->GetMaterial();
         if (!material) return; // it shows nothing
-        record.materialDirty += material->GetDirty(dirty::dirtyAll);
-        for (const BaseMaterial* part : getMixedMaterials(material))
+        for (const BaseMaterial* part : getMaterialParts(material))
             record.materialDirty += part->GetDirty(dirty::dirtyAll);
 
         const String selection = getPrmString(tag, textureTagParam::selection);

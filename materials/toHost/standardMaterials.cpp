@@ -237,7 +237,7 @@ private:
         namespace to = nodes::materialLayer;
         layer.SetVector(toColor, readColor(from + reflectionLayer::color, read(from + brightness)));
         layer.SetFloat(to::roughness, read(from + reflectionLayer::roughness, 0));
-        const Vector cover = getPrmVector(&source, from + opacityColor, Vector(1)) * read(from + opacityBrightness);
+        const Vector cover = readColor(from + opacityColor, read(from + opacityBrightness));
         layer.SetFloat(to::opacity, (cover.x + cover.y + cover.z) / 3);
         layer.SetFloat(to::ior, getReflectionIndex(source, from));
     }

@@ -3,6 +3,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderOwner.h"
+#include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 #include "core/objects/document.h"
 #include "core/objects/tag.h"
@@ -171,9 +172,7 @@ TEST_F(FactoryTest, UnusedMaterialsAreThoseNothingShows) {
 
     BaseObject* object = addWith({mix, clip});
     EXPECT_EQ(getUnused(), Materials{c});
-    Materials reached;
-    collectMixSubMaterials(mix, reached);
-    EXPECT_EQ(reached, (Materials{mix, a}));
+    EXPECT_EQ(getMaterialParts(mix), (Materials{a, mix}));
 
     LayerObject* layer = LayerObject::Alloc();
     document->InsertLayer(layer);
