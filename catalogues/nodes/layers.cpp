@@ -28,7 +28,7 @@ constexpr auto kLumoraSubMaterial = rows({
      .choices = kSubMaterialTypes},
     {.kind = group, .label = "Diffuse", .value = 1471, .init = true,
      .when = shownFor({subDiffuse, subGlossy, subMetallic, subToon, subUniversal}),
-     .element = subMaterial::albedoGroup},
+     .element = subMaterial::albedoGroup, .open = true},
     {.kind = colorPair, .label = "Diffuse", .value = subMaterial::albedoColor, .link = subMaterial::albedoLink,
      .init = Vector(0.7), .when = boxedFor({subDiffuse, subGlossy, subMetallic, subToon, subUniversal}),
      .pin = Pin::albedo, .flags = ifPin, .otherwise = Pin::diffuse, .off = Off::black,

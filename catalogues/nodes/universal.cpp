@@ -30,7 +30,7 @@ constexpr auto kLumoraMaterial = rows({
      .choices = kBrdfModels},
     {.kind = group, .label = "Diffuse", .value = param::albedoOn, .init = true,
      .when = shownFor({diffuse, glossy, diffuse2, metallic, toon, universal}),
-     .element = param::albedoGroup},
+     .element = param::albedoGroup, .open = true},
     {.kind = channel, .label = "Diffuse", .value = param::albedo, .link = param::albedoLink, .init = 0.0,
      .pin = Pin::albedo, .flags = ifPin, .otherwise = Pin::diffuse, .off = Off::zero, .dark = Dark::numberOrBlack,
      .range = kShare, .look = colorControl, .box = 1,
