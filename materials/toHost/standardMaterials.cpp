@@ -26,7 +26,7 @@ namespace to = nodes::universalMaterial;
 
 class ShaderConversion : public TextureMath {
 public:
-    using TextureMath::TextureMath;
+    explicit ShaderConversion(BaseList2D& owner, Float imageGamma = 2.2) : TextureMath(owner), imageGamma(imageGamma) {}
 
     BaseShader* convert(BaseShader* source, Bool asAlpha = false) const {
         if (!source) return nullptr;
@@ -87,20 +87,21 @@ private:
     BaseShader* convertBitmap(const BaseShader& source, Bool asAlpha) const {
         using namespace nodes::imageTexture;
         constexpr Int32 kColor = 0, kAlpha = 2;
-        constexpr Float kGamma = 2.2;
         BaseShader* image = make(pluginId::ImageTexture);
         if (!image) return nullptr;
         const Filename path = getPrmFilename(&source, bitmapShaderParam::file, {});
         BaseContainer& data = *image->GetDataInstance();
         data.SetString(fileText, path.GetString());
         data.SetFilename(file, path);
-        data.SetFloat(nodes::imageTexture::gamma, kGamma);
+        data.SetFloat(nodes::imageTexture::gamma, imageGamma);
         data.SetInt32(type, asAlpha ? kAlpha : kColor);
         // Sequences and movies play on as before; both keep their timing alike.
         for (Int32 id = bitmapShaderParam::firstFrame; id <= bitmapShaderParam::rangeEnd; ++id)
             if (const GeData* value = source.GetDataInstance()->GetDataPointer(id)) data.SetData(id, *value);
         return image;
     }
+
+    const Float imageGamma;
 };
 
 // ---- The standard material, channel by channel
@@ -210,7 +211,7 @@ private:
     void convertLayerTextures(Int32 from, Int32 toColor, BaseShader& layer) const {
         using namespace reflectionLayer;
         namespace to = nodes::materialLayer;
-        const ShaderConversion within(layer);
+        const ShaderConversion within(layer, kLayerGamma);
         const auto translate = [&](Int32 link) { return within.convert(getShader(&source, from + link)); };
         const auto getMode = [&](Int32 id) { return getPrmInt(&source, from + id, mixMode::normal); };
         const std::pair<Int32, BaseShader*> textures[] = {
