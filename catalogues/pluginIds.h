@@ -41,8 +41,8 @@ namespace pluginId { enum : Int32 {
 }; }
 namespace nodeEntry { enum : Int32 { // entries that materials and shaders of any class may hold
     bakeSize = 502, nodeDisabled = 991, valueNotOwned = 999, storedPreview = 1190, oslPins = 1902, changeCounter = 98999, boxLayout = 99000, engineNodeStamp = 99001,
-    materialStamp = 99002, sourceStamp = 99004, firstSourceStamp = 99005, secondSourceStamp = 99006,
-    previewThreaded = 99009, sourceMaterial = 99010, arrangeOnce = 99011, bakeMode = 99100,
+    materialStamp = 99002, sourceStamp = 99004, previewThreaded = 99009, sourceMaterial = 99010, arrangeOnce = 99011,
+    bakeMode = 99100,
 }; }
 namespace boxLayoutEntry { enum : Int32 {
     boxPosition = 700, boxSize = 701, boxPreviewSize = 702, boxMode = 703, canvasView = 704, boxPreviewShown = 705,

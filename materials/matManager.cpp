@@ -1,5 +1,6 @@
 #include "materials/matManager.h"
 
+#include "catalogues/foreignMaterial.h"
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/node.h"
 #include "catalogues/pluginIds.h"
@@ -9,9 +10,9 @@
 #include "core/log.h"
 #include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/shaderTree.h"
 #include "core/nodes/variant.h"
 #include "core/objects/document.h"
-#include "materials/foreignMaterial.h"
 #include "materials/materialMaintenance.h"
 #include "materials/toEngine/hostMaterial.h"
 
@@ -33,7 +34,6 @@ void MatManager::clear() {
     document = nullptr;
     records.clear();
     unusedMaterials.clear();
-    GeFDelete(GeGetC4DPath(hostFolder::startupWriteFolder) + "tex" + "tmp");
     busy = false;
 }
 
@@ -157,6 +157,18 @@ MatRecord* MatManager::addMaterialToGraph(ApiNodeGraph* graph, BaseMaterial* mat
     return &record;
 }
 
+ApiNode* MatManager::convertWithParts(ApiNodeGraph* graph, BaseMaterial* material) {
+    ApiNode* node = nullptr;
+    for (BaseMaterial* part : getMaterialParts(material)) {
+        const Int64 key = getLinkID(part);
+        MatRecord* record = addMaterialToGraph(graph, part);
+        setLinkID(part, key); // by which the scene's record finds its copies
+        convertMat(part, *record);
+        node = record->apiMat;
+    }
+    return node;
+}
+
 // ---- Look-ups
 
 MatRecord* MatManager::getRecord(Int32 index) const {
@@ -243,22 +255,6 @@ Bool MatManager::isMaterialInDoc(BaseDocument* document, const BaseMaterial* mat
     return isMaterialInDocument(document, material);
 }
 
-static void collectParts(BaseMaterial* material, std::vector<BaseMaterial*>& list, std::vector<BaseMaterial*>& mixes) {
-    if (!material || contains(list, material) || contains(mixes, material)) return;
-    if (material->GetType() == pluginId::LumoraMixMaterial) {
-        mixes.push_back(material);
-        for (const Int32 link : {nodes::mixMaterial::first, nodes::mixMaterial::second})
-            collectParts(static_cast<BaseMaterial*>(getPrmLinkOfType(material, link, baseType::material)), list, mixes);
-        mixes.pop_back();
-    }
-    list.push_back(material);
-}
-
-void MatManager::collectSubMaterials(BaseMaterial* material, std::vector<BaseMaterial*>& list) const {
-    std::vector<BaseMaterial*> mixes;
-    collectParts(material, list, mixes);
-}
-
 Bool MatManager::addNewMaterial(BaseMaterial* material) {
     if (!material) return true;
     const auto isKnown = [&](const BaseMaterial* candidate) {
@@ -267,9 +263,7 @@ Bool MatManager::addNewMaterial(BaseMaterial* material) {
                                                     }) >= 0;
     };
     if (isKnown(material)) return false;
-    std::vector<BaseMaterial*> all;
-    collectSubMaterials(material, all);
-    for (BaseMaterial* part : all) {
+    for (BaseMaterial* part : getMaterialParts(material)) {
         if (isKnown(part)) continue;
         logMsg(LOG_MAT, "++++ add New Material ->> " + part->GetName());
         newMaterials.push_back(part);

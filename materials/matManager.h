@@ -49,6 +49,8 @@ public:
     MatRecord* getRecord(Int32 index) const;
     MatRecord* addMaterial(BaseMaterial* material);
     MatRecord* addMaterialToGraph(Lumora::ApiNodeGraph* graph, BaseMaterial* material); // null: the root graph
+    // For pictures of it alone, with all its parts. What the scene's records know of them stays as it is.
+    Lumora::ApiNode* convertWithParts(Lumora::ApiNodeGraph* graph, BaseMaterial* material);
     Lumora::ApiNode* createMaterialNode(Lumora::ApiNodeGraph* graph, BaseMaterial* material, Lumora::NodeType& type);
     Lumora::NodeType getApiMatType(BaseMaterial* material) const;
 
@@ -67,8 +69,7 @@ public:
 
     // ---- Lists of materials
     static Bool isMaterialInDoc(BaseDocument* document, const BaseMaterial* material);
-    void collectSubMaterials(BaseMaterial* material, std::vector<BaseMaterial*>& list) const; // sub-materials first
-    Bool addNewMaterial(BaseMaterial* material);                                              // false: known already
+    Bool addNewMaterial(BaseMaterial* material); // false: known already
     void addRecentMaterial(BaseMaterial* material);
     Bool isRecentMaterial(const BaseMaterial* material);
     Bool stampMaterialAddresses(); // lets copies of a material be told from it

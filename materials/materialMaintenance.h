@@ -5,8 +5,6 @@
 
 Bool isMaterialInDocument(const BaseDocument* document, const BaseMaterial* material);
 
-// The material and all that it blends, each once.
-void collectMixSubMaterials(BaseMaterial* material, std::vector<BaseMaterial*>& list);
 // Takes used materials, and what they blend or clip with, out of the candidates.
 void dropUsedMaterials(const std::vector<BaseMaterial*>& used, std::vector<BaseMaterial*>& candidates);
 void collectUnusedMaterials(BaseDocument* document, std::vector<BaseMaterial*>& unused, Bool renderableOnly,

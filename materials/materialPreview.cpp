@@ -122,20 +122,6 @@ private:
     Bool held;
 };
 
-// The record of the material itself, the last one.
-MatRecord* convertForPreview(MatManager& manager, Lumora::ApiNodeGraph* graph, BaseMaterial* material) {
-    std::vector<BaseMaterial*> parts;
-    manager.collectSubMaterials(material, parts);
-    MatRecord* record = nullptr;
-    for (BaseMaterial* part : parts) {
-        const Int64 key = getLinkID(part);
-        record = manager.addMaterialToGraph(graph, part);
-        setLinkID(part, key); // by which the scene's record finds its copies
-        manager.convertMat(part, *record);
-    }
-    return record;
-}
-
 } // namespace
 
 Bool createApiMatForPreview(MatManager& manager, BaseDocument* document, BaseMaterial* material, BaseBitmap* bitmap,
@@ -160,15 +146,15 @@ Bool createApiMatForPreview(MatManager& manager, BaseDocument* document, BaseMat
     OwnGraph graph = createOwnGraph();
     if (!graph) return false;
     const Int32 samples = order.samples < 1 ? kDefaultPreviewSamples : order.samples;
-    const MatRecord* record = convertForPreview(manager, graph.get(), material);
+    Lumora::ApiNode* node = manager.convertWithParts(graph.get(), material);
     Bool rendered = false;
-    if (record && source) {
-        matPreviewThread->addRequest(std::move(graph), record->apiMat, source, *bitmap, order.previewType, samples,
+    if (node && source) {
+        matPreviewThread->addRequest(std::move(graph), node, source, *bitmap, order.previewType, samples,
                                      order.colorConversion, order.viewport);
-    } else if (record) {
+    } else if (node) {
         const Bool isMix =
             order.previewType == Lumora::previewType::material && material->GetType() == pluginId::LumoraMixMaterial;
-        rendered = MakePreview(record->apiMat, bitmap, order.previewType, samples, order.colorConversion,
+        rendered = MakePreview(node, bitmap, order.previewType, samples, order.colorConversion,
                                isMix ? PreviewBadge::Mix : PreviewBadge::None);
     }
     manager.records.clear();

@@ -59,7 +59,8 @@ void addMaterialsOf(const BaseList2D* node, std::vector<BaseMaterial*>& material
     for (BaseTag* tag = static_cast<const BaseObject*>(node)->GetFirstTag(); tag; tag = tag->GetNext())
         if (tag->GetType() == tagType::texture)
             if (BaseMaterial* material = static_cast<TextureTag*>(tag)->GetMaterial())
-                matMngr->collectSubMaterials(material, materials);
+                for (BaseMaterial* part : getMaterialParts(material))
+                    if (!std::ranges::count(materials, part)) materials.push_back(part);
 }
 
 void collectMaterials(const BaseObject* cloner, std::vector<BaseMaterial*>& materials) {

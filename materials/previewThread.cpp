@@ -5,6 +5,7 @@
 #include "core/flags.h"
 #include "core/messages.h"
 #include "core/nodes/changes.h"
+#include "core/nodes/shaderTree.h"
 #include "core/objects/document.h"
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
@@ -34,11 +35,9 @@ void announceChange() {
 
 } // namespace
 
-Int32 getPreviewDirtySum(const BaseMaterial& material) {
-    std::vector<BaseMaterial*> parts;
-    prevMatMngr->collectSubMaterials(const_cast<BaseMaterial*>(&material), parts);
+Int32 getPreviewDirtySum(BaseMaterial& material) {
     UInt32 sum = 0;
-    for (const BaseMaterial* part : parts) sum += UInt32(countChanges(part));
+    for (const BaseMaterial* part : getMaterialParts(&material)) sum += UInt32(countChanges(part));
     return Int32(sum & kMostChanges);
 }
 

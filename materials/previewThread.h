@@ -29,7 +29,7 @@ struct PreviewRequest {
 };
 
 // The state of a material that a picture belongs to, with that of what it mixes.
-Int32 getPreviewDirtySum(const BaseMaterial& material);
+Int32 getPreviewDirtySum(BaseMaterial& material);
 
 extern std::atomic<Float64> previewHoldUntil; // host clock: no preview begins before
 

@@ -190,7 +190,8 @@ private:
         record.init(source, node, type, false);
         record.graph = own;
         matMngr->convertMat(source, record);
-        if (!top && node->hasPin(Pin::displacement)) relief = node->connectedNode(Pin::displacement);
+        if (const ApiNode* const base = getBase(*node); !top && base && base->hasPin(Pin::displacement))
+            relief = base->connectedNode(Pin::displacement);
         if (!masked && tag == onMesh) return node;
         std::vector<const ApiNode*> tiled;
         for (const NodeCacheEntry& entry : record.nodes) {
@@ -198,6 +199,11 @@ private:
             if (texture && texture->hasPin(Pin::projection)) applyTagProjection(*texture, *tag, onMesh, tiled);
         }
         return node;
+    }
+
+    // What lies under the layers of a layered material.
+    static ApiNode* getBase(ApiNode& node) {
+        return node.type() == NodeType::layeredMaterial ? node.connectedNode(Pin::material) : &node;
     }
 
     static ApiNode* show(ApiNode& node) {
@@ -216,9 +222,9 @@ private:
         return node;
     }
 
-    // A layered material is as opaque as what lies under its layers.
+    // A layered material is as opaque as its base.
     ApiNode* coverWith(ApiNode& node, ApiNodeGraph* own) const {
-        ApiNode* const base = node.type() == NodeType::layeredMaterial ? node.connectedNode(Pin::material) : &node;
+        ApiNode* const base = getBase(node);
         if (!base || !base->hasPin(Pin::opacity)) return show(node);
         ApiNode* const opacity = base->connectedNode(Pin::opacity);
         if (opacity && !getPrmBool(tag, textureTagParam::seamless, true))
@@ -273,6 +279,7 @@ ApiNode* openStack(ApiNode& mesh, Int32 pin) {
     if (!output) return nullptr;
     graph->setName("Stacked");
     graph->setPluginData(kStackedGraphMark);
+    graph->setPluginDataStr(kStackedGraphText);
     mesh.connectToIx(pin, output);
     return output;
 }

@@ -7,7 +7,8 @@
 struct ObjectSettings;
 struct TextureSelection;
 
-constexpr std::uintptr_t kStackedGraphMark = 101; // plug-in data of the graphs made here
+constexpr std::uintptr_t kStackedGraphMark = 101;    // plug-in data of the graphs made here
+constexpr const char* kStackedGraphText = "Stacked"; // the same for files, which keep only text
 
 // The tag whose coordinates the mesh gets: the lowest one that wants those of the mesh, else the lowest of all. The
 // textures of the others bring their projection along.

@@ -77,7 +77,25 @@ std::vector<const Row*> shownRows(const Node& table, Int32 kind) {
     auto next = ordered.begin();
     for (const Row*& row : rows)
         if (place(row) < std::ssize(table.order)) row = *next++;
-    return rows;
+
+    // What comes before its group follows it instead, as the group's switch does.
+    std::vector<const Row*> placed, early;
+    const auto isGroupOf = [](const Row* group, const Row* row) {
+        return group->kind == Kind::group && group->element == row->group;
+    };
+    const auto add = [&](const auto& self, const Row* row) -> void {
+        placed.push_back(row);
+        for (const Row* other : early)
+            if (isGroupOf(row, other)) self(self, other);
+    };
+    for (const Row* row : rows) {
+        const auto group = std::ranges::find_if(rows, [&](const Row* other) { return isGroupOf(other, row); });
+        if (group == rows.end() || std::ranges::find(placed, *group) != placed.end())
+            add(add, row);
+        else
+            early.push_back(row);
+    }
+    return placed;
 }
 
 // A number without a range of its own is free; its slider ends at the power of ten above the default.

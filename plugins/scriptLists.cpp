@@ -28,6 +28,19 @@ void ScriptLists::serveChoice(BaseList2D* node, const DescID& id) {
         loadOslScript(node, Filename(oslScripts->folder) + scripts[chosen]);
 }
 
+void serveScriptFiles(BaseList2D* node, Int32 message, void* data) {
+    constexpr Int32 kFiles = 16;
+    BaseContainer& values = *node->GetDataInstance();
+    const auto serve = [&](Int32 id) {
+        const Filename file = values.GetFilename(id);
+        if (file.IsEmpty()) return;
+        if (message == nodeMessage::dropFolders) values.SetFilename(id, file.GetFileString());
+        if (message == nodeMessage::collectAssets && data) static_cast<AssetData*>(data)->Add(file, node, id);
+    };
+    if (values.GetBool(oslSlot::fileMode)) serve(oslSlot::file);
+    for (Int32 id = oslSlot::files; id < oslSlot::files + kFiles; ++id) serve(id);
+}
+
 void addScriptInputs(const BaseList2D* node, Int32 group, Description* description, const DescID* singleId) {
     const BaseContainer* inputs = node->GetDataInstance()->GetContainerInstance(oslSlot::inputs);
     for (Int32 i = 0; inputs && i < inputs->GetCount(); ++i)

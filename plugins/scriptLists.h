@@ -19,6 +19,9 @@ private:
     Bool scriptChosen = false;
 };
 
+// The files that the script needs, and its own: a scene that is saved with its assets takes them along.
+void serveScriptFiles(BaseList2D* node, Int32 message, void* data);
+
 // A class of the host with such lists.
 template <class HostClass, Int32 category, Int32 script>
 class WithScriptLists : public HostClass {
@@ -30,6 +33,10 @@ public:
     Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override {
         scripts.noteChoice(node, id);
         return HostClass::SetDParameter(node, id, value, flags);
+    }
+    Bool Message(BaseList2D* node, Int32 type, void* data) override {
+        if (node) serveScriptFiles(node, type, data);
+        return HostClass::Message(node, type, data);
     }
 
 protected:

@@ -28,7 +28,7 @@ constexpr auto kLumoraSubMaterial = rows({
      .choices = kSubMaterialTypes},
     {.kind = group, .label = "Diffuse", .value = 1471, .init = true,
      .when = shownFor({subDiffuse, subGlossy, subMetallic, subToon, subUniversal}),
-     .element = subMaterial::albedoGroup},
+     .element = subMaterial::albedoGroup, .open = true},
     {.kind = colorPair, .label = "Diffuse", .value = subMaterial::albedoColor, .link = subMaterial::albedoLink,
      .init = Vector(0.7), .when = boxedFor({subDiffuse, subGlossy, subMetallic, subToon, subUniversal}),
      .pin = Pin::albedo, .flags = ifPin, .otherwise = Pin::diffuse, .off = Off::black,
@@ -433,7 +433,8 @@ constexpr auto kMaterialLayer = rows({
      .range = {0, 8, 0.001}, .group = 2346},
     {.kind = value, .label = "IOR", .value = materialLayer::ior, .init = 1.5, .missing = 0.0, .when = {specularLayer},
      .pin = inner(Pin::indexOfRefraction), .flags = ifPin | makeValue,
-     .range = {1, 8, 0.001}, .group = 2344, .box = 7},
+     .range = {1, 8, 0.001}, .group = 2344, .box = 7,
+     .help = "How strongly the layer mirrors: 1.33 is water, 1.5 glass. With 1 it mirrors alike from all sides."},
 });
 constexpr Start kMaterialLayerStarts[] = {{1190, -1}, {1193, 0}, {2007, 255}};
 

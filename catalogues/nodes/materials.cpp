@@ -6,7 +6,7 @@ namespace nodes {
 // clang-format off
 
 constexpr auto kStandardSurface = rows({
-    {.kind = group, .label = "Base layer", .value = 2615, .init = true, .look = boxOpen, .element = 2662, .box = 1},
+    {.kind = group, .label = "Base layer", .value = 2615, .init = true, .look = boxOpen, .element = 2662, .open = true, .box = 1},
     {.kind = floatPair, .label = "Weight", .value = 2515, .link = 2516, .init = 0.8,
      .pin = Pin::baseWeight, .off = Off::zero,
      .range = kShare, .look = freeRange, .element = 2667, .add = {2668, Fill::What::shaderMenu}, .box = 2,
@@ -231,7 +231,7 @@ constexpr Text kOnlyStored = "Kept with the scene, without an effect: the pigmen
 constexpr auto kHairMaterial = rows({
     {.kind = selector, .label = "Pigment mode", .value = 2606, .missing = 0, .choices = kPigmentModes,
      .help = "Dye hair by a colour, or by the pigments that it has in nature."},
-    {.kind = group, .label = "Albedo/Specular", .when = byReader({}, {0}, {}), .element = 2633},
+    {.kind = group, .label = "Albedo/Specular", .when = byReader({}, {0}, {}), .element = 2633, .open = true},
     {.kind = group, .label = "Albedo", .element = 2634, .columns = kByLink, .open = true, .group = 2633},
     {.kind = colorPair, .label = "Albedo", .hostLabel = "Value", .linkLabel = "Texture", .value = 2601, .link = 2600,
      .init = Vector(0.1),

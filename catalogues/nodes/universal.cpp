@@ -30,7 +30,7 @@ constexpr auto kLumoraMaterial = rows({
      .choices = kBrdfModels},
     {.kind = group, .label = "Diffuse", .value = param::albedoOn, .init = true,
      .when = shownFor({diffuse, glossy, diffuse2, metallic, toon, universal}),
-     .element = param::albedoGroup},
+     .element = param::albedoGroup, .open = true},
     {.kind = channel, .label = "Diffuse", .value = param::albedo, .link = param::albedoLink, .init = 0.0,
      .pin = Pin::albedo, .flags = ifPin, .otherwise = Pin::diffuse, .off = Off::zero, .dark = Dark::numberOrBlack,
      .range = kShare, .look = colorControl, .box = 1,
@@ -224,7 +224,8 @@ constexpr auto kLumoraMaterial = rows({
     {.kind = value, .label = "IOR", .value = param::dielectricIor, .init = 1.3, .missing = 1.0,
      .when = byReader({glossy, specular}, {diffuse, glossy, diffuse2, specular, toon, universal}, {}),
      .pin = inner(Pin::indexOfRefraction), .flags = makeValue, .off = Off::one,
-     .help = "How strongly light is bent and mirrored: 1.33 is water, 1.5 glass, 2.4 a diamond."},
+     .help = "How strongly light is bent and mirrored: 1.33 is water, 1.5 glass, 2.4 a diamond. With 1, a glossy "
+             "material mirrors alike from all sides."},
     {.kind = group, .label = "Dispersion", .value = 2572, .init = true, .when = {diffuse2, specular, universal},
      .element = 2652},
     {.kind = value, .label = "Dispersion", .value = param::dispersion, .init = 0.0, .when = sentFor({specular}),

@@ -96,12 +96,16 @@ Int32 getMovieFrame(const BaseDocument* document, const BaseList2D* shader, cons
     return getSequenceFrame(document->GetFps(), shader, document->GetTime());
 }
 
-String getTrailingDigits(const String& text, Int32& position) {
-    // Not those of a suffix such as "jp2"; but a number behind the last dot is a frame.
-    const String suffix = Filename(text).GetSuffix();
-    Int32 end = text.GetLength(), letters = 0;
+// The length without a suffix such as "jp2"; but a number behind the last dot is a frame.
+static Int32 getNameLength(const String& file) {
+    const String suffix = Filename(file).GetSuffix();
+    Int32 letters = 0;
     for (Int32 i = 0; i < suffix.GetLength(); ++i) letters += !isDigit(suffix[i]);
-    if (letters > 0) end -= suffix.GetLength() + 1;
+    return file.GetLength() - (letters > 0 ? suffix.GetLength() + 1 : 0);
+}
+
+String getTrailingDigits(const String& text, Int32& position) {
+    Int32 end = getNameLength(text);
     while (end > 0 && !isDigit(text[end - 1])) --end;
     Int32 start = end;
     while (start > 0 && isDigit(text[start - 1])) --start;
@@ -136,8 +140,10 @@ String makeSequencePattern(const String& file, Int32& digits, Int32& runs) {
     const String name = Filename(file).GetFileString();
     digits = runs = 0;
     Bool replacing = true;
-    String pattern;
-    for (Int32 end = name.GetLength(); end > 0;) {
+    const Int32 length = getNameLength(name);
+    String pattern = name.SubStr(length);
+    pattern.ReplaceAll("%", "%%");
+    for (Int32 end = length; end > 0;) {
         Int32 start = end;
         while (start > 0 && isDigit(name[start - 1])) --start;
         String part = name.SubStr(start, end - start);

@@ -1,6 +1,8 @@
 #include "core/nodes/shaderTree.h"
 
+#include "catalogues/foreignMaterial.h"
 #include "catalogues/nodes/ids.h"
+#include "catalogues/nodes/node.h"
 #include "catalogues/pluginIds.h"
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
@@ -37,46 +39,63 @@ Bool canOwnShaders(const BaseList2D* node) {
            node->IsInstanceOf(baseType::videoPost);
 }
 
-std::vector<BaseMaterial*> getMixedMaterials(const BaseMaterial* material) {
-    std::vector<BaseMaterial*> mixed;
-    if (!material || material->GetType() != pluginId::LumoraMixMaterial) return mixed;
-    std::vector<const BaseMaterial*> mixes{material};
-    for (std::size_t i = 0; i < mixes.size(); ++i)
-        for (const Int32 link : {nodes::mixMaterial::first, nodes::mixMaterial::second}) {
-            auto* part = static_cast<BaseMaterial*>(getPrmLinkOfType(mixes[i], link, baseType::material));
-            if (!part || contains(mixed, part)) continue;
-            mixed.push_back(part);
-            if (part->GetType() == pluginId::LumoraMixMaterial) mixes.push_back(part);
-        }
-    return mixed;
+static void addWithParts(BaseMaterial* material, std::vector<BaseMaterial*>& parts,
+                         std::unordered_set<const BaseMaterial*>& met) {
+    constexpr std::pair<Int32, Int32> kLinks[] = {{pluginId::LumoraMixMaterial, nodes::mixMaterial::first},
+                                                  {pluginId::LumoraMixMaterial, nodes::mixMaterial::second},
+                                                  {pluginId::ClippingMaterial, nodes::clippingMaterial::material}};
+    if (!material || !met.insert(material).second) return;
+    for (const auto& [type, link] : kLinks)
+        if (material->GetType() == type)
+            addWithParts(static_cast<BaseMaterial*>(getPrmLinkOfType(material, link, baseType::material)), parts, met);
+    parts.push_back(material);
 }
 
-// Of a material or a part of one.
-static Bool hasTexture(const BaseList2D* node, Int32 toggle, Int32 link) {
-    return node && getPrmBool(node, toggle, true) && getPrmLink(node, link);
+std::vector<BaseMaterial*> getMaterialParts(BaseMaterial* material) {
+    std::vector<BaseMaterial*> parts;
+    std::unordered_set<const BaseMaterial*> met; // a mix may reach itself again
+    addWithParts(material, parts, met);
+    return parts;
 }
 
-Bool hasOpacityTexture(const BaseMaterial* material) {
+// Of a material or a part of one: by a texture, or all over.
+static Bool letsThrough(const BaseList2D* node) {
+    const nodes::Node* table = node ? nodes::findByHost(node->GetType()) : nullptr;
+    if (!table) return false;
+    const auto row = std::ranges::find(table->rows, nodes::Input(Lumora::Pin::opacity), &nodes::Row::pin);
+    if (row == table->rows.end() || !getPrmBool(node, row->toggle, true)) return false;
+    if (getPrmLink(node, row->link)) return true;
+    const Vector color = row->kind == nodes::Kind::channel ? getPrmVector(node, (&*row)[1].value, {}) : Vector();
+    return color != Vector() ? color != Vector(1) : getPrmFloat(node, row->value, 1) != 1;
+}
+
+static Bool foreignLetsThrough(const BaseMaterial* material) {
+    using namespace foreignParam;
+    const auto isOn = [&](Int32 id) { return getPrmBool(material, id, false); };
+    return (isOn(diffuseOn) && (getPrmLink(material, clearLink) || getPrmFloat(material, clearMix, 0) > 0)) ||
+           (isOn(refractionOn) && getPrmLink(material, refractionLink));
+}
+
+Bool isSeeThrough(BaseMaterial* material) {
     using namespace nodes;
     if (!material) return false;
-    switch (material->GetType()) {
+    const Int32 type = material->GetType();
+    if (isForeignMaterial(type)) return foreignLetsThrough(material);
+    switch (type) {
     case pluginId::LumoraMaterial:
-        return hasTexture(material, universalMaterial::opacityOn, universalMaterial::opacityLink);
     case pluginId::StandardSurface:
-        return getPrmLink(material, standardSurface::opacityLink);
+        return letsThrough(material);
     case pluginId::LumoraMixMaterial:
-        return std::ranges::any_of(getMixedMaterials(material), [](const BaseMaterial* part) {
-            return part->GetType() != pluginId::LumoraMixMaterial && hasOpacityTexture(part);
+        return std::ranges::any_of(getMaterialParts(material), [](BaseMaterial* part) {
+            return part->GetType() != pluginId::LumoraMixMaterial && isSeeThrough(part);
         });
     case pluginId::LumoraBlendMaterial:
     case pluginId::LumoraLayeredMaterial: { // which is as opaque as its base
-        const Bool isLayered = material->GetType() == pluginId::LumoraLayeredMaterial;
-        const Int32 parts =
-            isLayered ? 1 : std::min<Int32>(getPrmInt(material, blendMaterial::count, 1), blendMaterial::most);
+        const Int32 parts = type == pluginId::LumoraLayeredMaterial
+                                ? 1
+                                : std::min<Int32>(getPrmInt(material, blendMaterial::count, 1), blendMaterial::most);
         for (Int32 i = 0; i < parts; ++i)
-            if (hasTexture(getPrmLink(material, blendMaterial::firstPart + i), subMaterial::opacityOn,
-                           subMaterial::opacityLink))
-                return true;
+            if (letsThrough(getPrmLink(material, blendMaterial::firstPart + i))) return true;
         return false;
     }
     case materialType::standardMaterial:

@@ -7,9 +7,10 @@ constexpr Int32 kDeepestShader = 1000; // a longer chain of links would end the 
 
 Bool isLumoraMaterialType(Int32 type);
 Bool canOwnShaders(const BaseList2D* node); // in a list of its own; other nodes have them as children
-std::vector<BaseMaterial*> getMixedMaterials(const BaseMaterial* material); // all that a mix is made of, each once
-// Judged by an image in the opacity channel: such a material lies on top of those before it.
-Bool hasOpacityTexture(const BaseMaterial* material);
+// The material itself, last, and all that it mixes or cuts with: each once, and none before its own parts.
+std::vector<BaseMaterial*> getMaterialParts(BaseMaterial* material);
+// By its opacity: such a material lies on top of those before it.
+Bool isSeeThrough(BaseMaterial* material);
 
 // A node, its shader list, its children, then its next siblings. `startAtShaderList` begins with the node's own list.
 void collectShaderTree(std::vector<BaseList2D*>& list, BaseList2D* node, Bool startAtShaderList);

@@ -35,15 +35,14 @@ public:
         }
         BaseMaterial* material = tag->GetMaterial();
         if (!material) return; // it shows nothing
-        record.materialDirty += material->GetDirty(dirty::dirtyAll);
-        for (const BaseMaterial* part : getMixedMaterials(material))
+        for (const BaseMaterial* part : getMaterialParts(material))
             record.materialDirty += part->GetDirty(dirty::dirtyAll);
 
         const String selection = getPrmString(tag, textureTagParam::selection);
-        const Bool isSeeThrough = hasOpacityTexture(material);
-        if (isSeeThrough && (hasMainTag || std::ranges::count(covered, selection))) return addLayer(selection, tag);
+        const Bool isLayer = isSeeThrough(material);
+        if (isLayer && (hasMainTag || std::ranges::count(covered, selection))) return addLayer(selection, tag);
         if (selection.IsEmpty()) {
-            if (!isSeeThrough || covered.empty()) record.selections.clear();
+            if (!isLayer || covered.empty()) record.selections.clear();
             for (TextureSelection& each : record.selections) addOnTop(each, tag);
             hasMainTag = true;
             record.textureTag = tag;

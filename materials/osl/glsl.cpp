@@ -27,6 +27,7 @@ vec2 __operator__div__(vec2 a, float b)  { return vec2(a.x/b, a.y/b); }
 vec2 __operator__sub__(vec2 a, vec2 b)  { return vec2(a.x-b.x, a.y-b.y); }
 vec3 __operator__mul__(float a, vec3 b)  { return vec3(a*b.x, a*b.y, a*b.z); }
 vec3 __operator__mul__(vec3 a, float b)  { return vec3(a.x*b, a.y*b, a.z*b); }
+vec3 __operator__mul__(vec3 a, vec3 b)  { return vec3(a.x*b.x, a.y*b.y, a.z*b.z); }
 vec3 __operator__div__(vec3 a, float b)  { return vec3(a.x/b, a.y/b, a.z/b); }
 vec3 __operator__add__(vec3 a, vec3 b)  { return vec3(a.x+b.x, a.y+b.y, a.z+b.z); }
 vec3 __operator__sub__(vec3 a, vec3 b)  { return vec3(a.x-b.x, a.y-b.y, a.z-b.z); }
@@ -93,8 +94,9 @@ String declareVector(const String& name, const String& range) {
            "), vector max=(" + vectorToString(parts[2]) + ")]]";
 }
 
-// The inputs that a line declares; none: it is code. A type that OSL inputs cannot have gives an empty text.
-std::vector<String> readInputs(const String& line) {
+// The inputs that a line declares; none: it is code. A type that OSL inputs cannot have gives an empty text. `vectors`
+// gets the names of those that the code takes for a vec3.
+std::vector<String> readInputs(const String& line, std::vector<String>& vectors) {
     std::vector<String> inputs;
     Int32 place = 0;
     for (String token = nextToken(line, 0, place); !token.IsEmpty(); token = nextToken(line, place, place)) {
@@ -104,11 +106,13 @@ std::vector<String> readInputs(const String& line) {
         Int32 end = place;
         const String range = extractEnclosed(line, place, U'[', U']', end);
         place = std::max(place, end);
-        if (type == String("vec3"))
+        if (type == String("vec3")) {
             inputs.push_back(declareVector(name, range));
-        else
+            vectors.push_back(name);
+        } else {
             inputs.push_back(type == String("int") || type == String("float") ? declareNumber(type, name, range)
                                                                               : String());
+        }
     }
     return inputs;
 }
@@ -130,6 +134,47 @@ String declarePoint(const String& arguments, String body) {
     logMsg(LOG_NODES, type + " " + name + "]");
     if (type == String("vec3")) body.Insert(brace + 1, "\n    " + type + " " + name + " = toVec3(P);\n");
     return body;
+}
+
+// The body, in which inputs are of the types that it knows.
+String declareVectors(const std::vector<String>& names, String body) {
+    Int32 end = -1;
+    extractEnclosed(body, 0, U'{', U'}', end);
+    if (names.empty() || end < 0) return body;
+    String outside, inside = "\n    {";
+    for (const String& name : names) {
+        outside += "\n    vec3 " + name + "_vec3 = toVec3(" + name + ");";
+        inside += "\n    vec3 " + name + " = " + name + "_vec3;";
+    }
+    body.Insert(end, "}");
+    body.Insert(body.FindFirst("{") + 1, outside + inside);
+    return body;
+}
+
+// A vector of one number has it in all its parts.
+String repeatSingleNumbers(const String& text) {
+    String result;
+    Int32 place = 0;
+    for (Int32 found = 0; (found = text.FindFirst("vec", found)) >= 0;) {
+        const Int32 open = found + 4, size = open < text.GetLength() ? Int32(text[found + 3]) - '0' : 0;
+        const Bool isWord = found > 0 && isWordPart(text[found - 1]);
+        Int32 close = -1;
+        const String argument = size >= 2 && size <= 4 && !isWord && text[open] == U'('
+                                    ? repeatSingleNumbers(extractEnclosed(text, open, U'(', U')', close))
+                                    : String();
+        found += 3;
+        if (close < 0) continue;
+        result += text.SubStr(place, open + 1 - place) + argument;
+        Int32 depth = 0;
+        Bool isSingle = !argument.IsEmpty();
+        for (Int32 i = 0; i < argument.GetLength(); ++i) {
+            depth += (argument[i] == U'(') - (argument[i] == U')');
+            if (argument[i] == U',' && depth == 0) isSingle = false;
+        }
+        for (Int32 i = 1; isSingle && i < size; ++i) result += ", " + argument;
+        place = found = close;
+    }
+    return result + text.SubStr(place);
 }
 
 // What the function returned is the shader's output.
@@ -155,13 +200,15 @@ String returnOutput(const String& body, Bool geometry) {
     return result + body.SubStr(place);
 }
 
-String makeShader(const String& text, Int32 entry, const String& inputs, Bool geometry) {
+String makeShader(const String& text, Int32 entry, const String& inputs, const std::vector<String>& vectors,
+                  Bool geometry) {
     const String output = geometry ? "output _sdf out = _SDFDEF" : "output color out = 0";
     Int32 end = entry;
     const String arguments = extractEnclosed(text, entry, U'(', U')', end);
     const String body = text.SubStr(end + 1);
     return text.Left(entry) + (geometry ? "shader OslGeometry(\n" : "shader oslTexture(\n") + inputs +
-           (body.Contains(output) ? String() : output + ")\n") + declarePoint(arguments, returnOutput(body, geometry));
+           (body.Contains(output) ? String() : output + ")\n") +
+           declarePoint(arguments, declareVectors(vectors, returnOutput(body, geometry)));
 }
 
 } // namespace
@@ -227,14 +274,16 @@ String replaceWholeWords(const String& text, const String& word, const String& r
 
 String convertGlslToOsl(const String& source, Bool geometry) {
     const Bool hasEntry = findEntry(source, geometry) >= 0;
-    String inputs, text = kPrelude;
+    String inputs, code;
+    std::vector<String> vectors;
     for (Int32 place = 0; place < source.GetLength();) {
         const String line = nextLine(source, place, place);
-        const std::vector<String> declared = hasEntry ? readInputs(line) : std::vector<String>();
+        const std::vector<String> declared = hasEntry ? readInputs(line, vectors) : std::vector<String>();
         for (const String& input : declared)
             if (!input.IsEmpty()) inputs += input + ",\n";
-        if (declared.empty()) text += line;
+        if (declared.empty()) code += line;
     }
+    const String text = kPrelude + repeatSingleNumbers(code);
     const Int32 entry = findEntry(text, geometry);
-    return entry < 0 ? text : makeShader(text, entry, inputs, geometry);
+    return entry < 0 ? text : makeShader(text, entry, inputs, vectors, geometry);
 }

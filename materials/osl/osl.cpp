@@ -226,9 +226,10 @@ Int32 compileText(ApiNode& node, const String& code) {
     return node.getInt(Attribute::compileResult);
 }
 
-Outcome compile(BaseContainer& values, ApiNode& node, const String& code, Bool& reset) {
+Outcome compile(BaseList2D& source, ApiNode& node, const String& code, Bool& reset) {
+    BaseContainer& values = *source.GetDataInstance();
     const Bool fromFile = values.GetBool(oslSlot::fileMode);
-    const Filename file = fromFile ? values.GetFilename(oslSlot::file) : Filename();
+    const Filename file = fromFile ? findOslFile(source) : Filename();
     reset |= !fromFile && !values.GetFilename(oslSlot::loadedFile).IsEmpty(); // another script altogether
     values.SetFilename(oslSlot::loadedFile, file);
 
@@ -263,8 +264,10 @@ Bool hasScript(const BaseContainer& values, const String& code) {
 // Compiles when asked, and brings the parameters in line. False: the script is broken, and all stays as it was.
 Bool update(BaseList2D& source, ApiNode& node, const String& code, Bool gate, Bool reset) {
     BaseContainer& values = *source.GetDataInstance();
-    const Outcome outcome = gate && hasScript(values, code) ? compile(values, node, code, reset) : Outcome::none;
+    const Outcome outcome = gate && hasScript(values, code) ? compile(source, node, code, reset) : Outcome::none;
     String messages = String(node.getString(Attribute::compilerMessages)) + "\n";
+    if (const Filename file(node.getString(Attribute::fileName)); !file.IsEmpty()) // there is little room for them
+        messages.ReplaceAll(file.GetString(), file.GetFileString());
     if (outcome == Outcome::compiled) messages += "Compilation OK";
     if (outcome == Outcome::failed) messages += "Compilation failed";
     if (outcome == Outcome::compiled || (reset && outcome != Outcome::failed)) {
@@ -311,8 +314,12 @@ struct InputSender {
         if (kind == &kBool) return sendValue(input, values.GetBool(slot));
         if (kind == &kFloat) return sendValue(input, values.GetFloat(slot));
         if (kind == &kString) return sendValue(input, values.GetString(slot));
-        if (kind == &kFile)
-            return sendValue(input, resolveTexturePath(source.GetDocument(), values.GetFilename(slot), {}, true));
+        if (kind == &kFile) {
+            const Filename file = values.GetFilename(slot);
+            const String path = resolveTexturePath(source.GetDocument(), file, {}, true);
+            if (!file.IsEmpty() && !GeFExist(path)) record.tellOnce("FILE is not found:" + file.GetString());
+            return sendValue(input, path);
+        }
         if (kind != &kFloat3) return sendValue(input, values.GetInt32(slot));
         sendValue(input, turned(input, values.GetVector(slot)));
     }
@@ -355,6 +362,12 @@ private:
 };
 
 } // namespace
+
+Filename findOslFile(const BaseList2D& node) {
+    const Filename file = getPrmFilename(&node, oslSlot::file, {});
+    const String path = resolveTexturePath(node.GetDocument(), file, {}, true);
+    return path.IsEmpty() ? file : Filename(path);
+}
 
 void initOslSlots(BaseContainer& values) {
     constexpr Int32 kInitial = 16;

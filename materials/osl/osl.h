@@ -52,6 +52,8 @@ enum : Int32 { none, compile, inputsKnown };
 
 void initOslSlots(BaseContainer& values); // empty values for the first inputs of each kind
 
+Filename findOslFile(const BaseList2D& node); // the script's own, wherever the scene has it
+
 // Compiles when the gate is open and the script has changed, then brings inputs and parameters in line. `force` gives
 // all parameters the script's own values.
 void compileOslNode(MatManager& manager, MatRecord& record, BaseList2D* node, Lumora::ApiNode* oslNode,

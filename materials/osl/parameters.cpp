@@ -105,14 +105,17 @@ void addScriptCategoryParam(Int32 group, Int32 id, Description* description, con
 }
 
 void addScriptPresetsParam(Int32 group, Int32 id, String& category, Description* description, const DescID* singleId) {
-    if (category.IsEmpty()) category = "/"; // the scripts in no folder
+    if (category.IsEmpty()) category = "/"; // the scripts in no folder, and all when each has one
+    const Bool all = category == "/" && std::ranges::all_of(oslScripts->files, [](const String& script) {
+                         return script.FindLast("/") >= 0;
+                     });
     BaseContainer choices;
     if (liveController)
         for (std::size_t i = 0; i < oslScripts->files.size(); ++i) {
             const String& script = oslScripts->files[i];
             const Int32 slash = script.FindLast("/");
-            if (category == (slash < 0 ? String("/") : script.Left(slash)))
-                choices.SetString(Int32(i), script.SubStr(slash + 1));
+            if (all || category == (slash < 0 ? String("/") : script.Left(slash)))
+                choices.SetString(Int32(i), all ? script : script.SubStr(slash + 1));
         }
     addList(group, id, description, singleId, "Script presets", choices);
 }

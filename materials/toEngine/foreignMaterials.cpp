@@ -1,9 +1,9 @@
 // Materials of other renderers: their main colours, reflections and bumps.
+#include "catalogues/foreignMaterial.h"
 #include "core/files/texturePath.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/pluginPrefs.h"
-#include "materials/foreignMaterial.h"
 #include "materials/toEngine/colorNodes.h"
 #include "materials/toEngine/hostMaterial.h"
 #include "materials/toEngine/imageTextures.h"
@@ -64,6 +64,8 @@ public:
             roughness = mixed(gloss, glossLink, glossMix, Vector(1 - read(gloss, 1)));
             index = isOn(ownIndex) ? read(specularIndex, 1) : kUsualIndex;
         }
+        if (!reflection && node.hasPin(Pin::specular)) // else an index of 1 would make a mirror
+            reflection = getRgbNode(manager, record, specular, {});
         if (isOn(bumpOn)) convertBump();
         if (node.hasPin(Pin::indexOfRefraction)) setPin(node, Pin::indexOfRefraction, index);
         connect(Pin::roughness, roughness);

@@ -205,7 +205,7 @@ private:
         }
         ApiNode* group = make(groupSlot, NodeType::layerGroup);
         if (!group) return;
-        record.running.imageGamma = 1;
+        record.running.imageGamma = kLayerGamma;
         if (setAttribute(*group, Attribute::inputCount, Int32(layers.size()))) group->evaluate();
         for (std::size_t i = 0; i < layers.size(); ++i)
             connectNode(*group, Int32(i), convertLayer(layers[i], firstLayerSlot + slotsOfLayer * Int32(i)));
@@ -251,7 +251,10 @@ private:
             if (hostType >= kFirst && hostType < kFirst + std::ssize(kModels))
                 setPin(*layer, Pin::brdfModel, kModels[hostType - kFirst]);
         }
-        if (getPrmInt(&material, data + fresnelMode, 0) == fresnelByIndex) convertFresnel(*layer, data, slot + 5);
+        const Float index = getReflectionIndex(material, data);
+        if (layer->hasPin(Pin::indexOfRefraction)) setPin(*layer, Pin::indexOfRefraction, index);
+        if (getPrmInt(&material, data + fresnelMode, 0) == fresnelByIndex)
+            convertIndexMap(*layer, data, index, slot + 5);
         return layer;
     }
 
@@ -269,9 +272,7 @@ private:
         connectNode(layer, Pin::roughness, mix);
     }
 
-    void convertFresnel(ApiNode& layer, Int32 data, Int32 slot) const {
-        const Float index = read(data + reflectionLayer::fresnelIndex, 0);
-        if (layer.hasPin(Pin::indexOfRefraction)) setPin(layer, Pin::indexOfRefraction, index);
+    void convertIndexMap(ApiNode& layer, Int32 data, Float index, Int32 slot) const {
         ApiNode* texture = translate(data + reflectionLayer::fresnelIndexLink);
         ApiNode* map = texture ? make(slot, NodeType::multiplyTexture) : nullptr;
         if (!map) return;
@@ -292,9 +293,10 @@ Bool isDiffuseLayer(Int32 reflectionType) {
 
 Float getReflectionIndex(const BaseMaterial& material, Int32 layer) {
     using namespace reflectionLayer;
-    constexpr Float kUsual = 1.5;
-    const Bool isOwn = layer >= 0 && getPrmInt(&material, layer + fresnelMode, 0) == fresnelByIndex;
-    return isOwn ? getPrmFloat(&material, layer + fresnelIndex, kUsual) : kUsual;
+    constexpr Float kUsual = 1.5, kMirror = 1; // which reflects alike from all sides
+    if (layer < 0) return kUsual;
+    const Bool isOwn = getPrmInt(&material, layer + fresnelMode, 0) == fresnelByIndex;
+    return isOwn ? getPrmFloat(&material, layer + fresnelIndex, kUsual) : kMirror;
 }
 
 void convertStandardMaterial(MatManager& manager, BaseMaterial* material, MatRecord& record) {

@@ -4,6 +4,7 @@
 #include "core/engine/enginePin.h"
 #include "core/flags.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/shaderTree.h"
 #include "materials/toEngine/shaderTranslation.h"
 
 #include <algorithm>
@@ -203,24 +204,11 @@ static Bool isMadeOfOthers(const BaseList2D* material) {
     return table && std::ranges::find(table->rows, Kind::material, &Row::kind) != table->rows.end();
 }
 
-static Bool contains(const BaseList2D* material, const BaseList2D* part, std::vector<const BaseList2D*>& seen) {
-    if (material == part) return true;
-    const Node* table = findByHost(material->GetType());
-    if (!table || std::ranges::find(seen, material) != seen.end()) return false;
-    seen.push_back(material);
-    return std::ranges::any_of(table->rows, [&](const Row& row) {
-        const BaseList2D* linked =
-            row.kind == Kind::material ? getPrmLinkOfType(material, row.link, baseType::material) : nullptr;
-        return linked && contains(linked, part, seen);
-    });
-}
-
 // Another material of the document; one that the engine does not have yet changes nothing.
 void NodeTranslation::writeMaterial(const Row& row, Pin pin) const {
-    const auto* material = static_cast<BaseMaterial*>(getPrmLinkOfType(&source, row.link, baseType::material));
-    std::vector<const BaseList2D*> seen;
+    auto* material = static_cast<BaseMaterial*>(getPrmLinkOfType(&source, row.link, baseType::material));
     if (material && isMadeOfOthers(material)) record.trackChecksum = true; // its edits may close a circle, or open one
-    if (material && contains(material, &source, seen)) {
+    if (std::ranges::count(getMaterialParts(material), &source)) {
         record.tellOnce("The material \"" + source.GetName() + "\" is a part of itself; this link is left out.");
         material = nullptr;
     }

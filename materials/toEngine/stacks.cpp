@@ -4,6 +4,7 @@
 #include "core/engine/enginePin.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/variant.h"
+#include "materials/toEngine/colorNodes.h"
 #include "materials/toEngine/shaderTranslation.h"
 
 #include <algorithm>
@@ -135,10 +136,7 @@ void setMask(const ShaderCall& call, ApiNode& node, Int32 index, const BaseMater
         if (ApiNode* mask = call.passOn(shader, Pin::none)) connectNode(node, index, mask);
         return;
     }
-    ApiNode* inner = node.connectedNodeIx(index);
-    if (!inner || inner->type() != NodeType::floatTexture || inner->graphOwned())
-        inner = node.createInternalIx(index, NodeType::floatTexture);
-    if (inner) setAttribute(*inner, Attribute::value, hasPart ? getPrmFloat(material, link + 1, 1) : 0);
+    setInnerValue(node, index, NodeType::floatTexture, hasPart ? getPrmFloat(material, link + 1, 1) : 0);
 }
 
 } // namespace

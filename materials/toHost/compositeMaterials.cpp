@@ -1,4 +1,5 @@
 // Mix materials as composite materials: every universal material in the mix, at any depth, becomes a layer.
+#include "catalogues/foreignMaterial.h"
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/node.h"
 #include "catalogues/pluginIds.h"
@@ -7,7 +8,6 @@
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/numberText.h"
-#include "materials/foreignMaterial.h"
 #include "materials/toHost/matConverter.h"
 #include "materials/toHost/textureMath.h"
 
@@ -224,10 +224,14 @@ class LayerCollector {
 public:
     explicit LayerCollector(BaseMaterial& composite) : composite(composite), shares(composite) {}
 
+    // Of mixes that use each other again and again only so many that one sees it is too much.
     std::vector<Layer> collect(BaseMaterial* part) {
-        if (!part || std::ranges::find(path, part) != path.end())
+        if (!part || count > compositeParam::most || std::ranges::find(path, part) != path.end())
             return {}; // a mix that is a part of itself ends there
-        if (part->GetType() != pluginId::LumoraMixMaterial) return {{part, {}}};
+        if (part->GetType() != pluginId::LumoraMixMaterial) {
+            ++count;
+            return {{part, {}}};
+        }
         path.push_back(part);
         std::vector<Layer> upper = collect(getPart(*part, mixParam::first));
         const std::vector<Layer> lower = collect(getPart(*part, mixParam::second));
@@ -262,6 +266,7 @@ private:
     const ShareMath shares;
     ShaderCopies copies;
     std::vector<const BaseMaterial*> path;
+    Int32 count = 0; // of the layers so far
 };
 
 } // namespace

@@ -39,10 +39,15 @@ BaseMaterial* MatConverter::convertMaterial(BaseMaterial& material) {
 
 // ---- Keys
 
-static std::vector<BaseTime> collectKeyTimes(const Animation& animation) {
+// Where only some tracks jump from key to key, the frame before a jump gets a key too.
+static std::vector<BaseTime> collectKeyTimes(const Animation& animation, Bool allStep, Int32 framesPerSecond) {
     std::vector<BaseTime> times;
     for (const AnimationTrack& track : animation.tracks)
-        for (const AnimationKey& key : track.keys) times.push_back(key.time);
+        for (const AnimationKey& key : track.keys) {
+            times.push_back(key.time);
+            if (track.steps && !allStep && &key != &track.keys.front())
+                times.push_back(key.time - BaseTime(1, framesPerSecond));
+        }
     std::ranges::sort(times, std::less());
     times.erase(std::ranges::unique(times).begin(), times.end());
     return times;
@@ -55,7 +60,7 @@ static std::vector<BaseList2D*> collectParts(BaseMaterial& material) {
     return parts;
 }
 
-static void addKeys(const std::vector<const BaseContainer*>& looks, const std::vector<BaseTime>& times,
+static void addKeys(const std::vector<const BaseContainer*>& looks, const std::vector<BaseTime>& times, Bool step,
                     BaseList2D* node) {
     constexpr Int32 kMoving[] = {dataType::typeFloat, dataType::typeVector, dataType::typeInt32, dataType::typeBool};
     for (Int32 i = 0; i < looks[0]->GetCount(); ++i) {
@@ -65,6 +70,7 @@ static void addKeys(const std::vector<const BaseContainer*>& looks, const std::v
         if (std::ranges::find(kMoving, first.GetType()) == std::end(kMoving)) continue;
         if (std::ranges::all_of(looks, [&](const BaseContainer* look) { return valueAt(look) == first; })) continue;
         AnimationTrack& track = animationTrack(node, id);
+        track.steps = step;
         for (std::size_t t = 0; t < times.size(); ++t) track.SetKey(times[t], valueAt(looks[t]));
     }
 }
@@ -73,7 +79,8 @@ static void addKeys(const std::vector<const BaseContainer*>& looks, const std::v
 void MatConverter::convertKeys(const BaseMaterial& source, BaseMaterial& target) {
     const Animation* animation = getAnimation(&source);
     if (!animation) return;
-    const std::vector<BaseTime> times = collectKeyTimes(*animation);
+    const Bool allStep = std::ranges::all_of(animation->tracks, &AnimationTrack::steps);
+    const std::vector<BaseTime> times = collectKeyTimes(*animation, allStep, document->GetFps());
     const std::vector<BaseList2D*> parts = collectParts(target);
     const AutoFree<BaseDocument> aside(BaseDocument::Alloc());
     MatConverter converter(*this);
@@ -90,7 +97,7 @@ void MatConverter::convertKeys(const BaseMaterial& source, BaseMaterial& target)
                         "The keys of the material cannot be converted: it is made of other shaders in between.");
         for (std::size_t i = 0; i < parts.size(); ++i) looks[i].push_back(shown[i]->GetDataInstance());
     }
-    for (std::size_t i = 0; i < parts.size() && !times.empty(); ++i) addKeys(looks[i], times, parts[i]);
+    for (std::size_t i = 0; i < parts.size() && !times.empty(); ++i) addKeys(looks[i], times, allStep, parts[i]);
 }
 
 // The tags of all objects follow.
@@ -117,6 +124,10 @@ void MatConverter::convertSelectedMaterials() {
     if (!document) return;
     AtomArray selection;
     document->GetActiveMaterials(selection);
+    if (selection.GetCount() == 0) {
+        MessageDialog("Select the materials that are to be converted.");
+        return;
+    }
     const UndoStep step(document);
     std::vector<BaseMaterial*> before, after;
     for (Int32 i = selection.GetCount(); i-- > 0;) {

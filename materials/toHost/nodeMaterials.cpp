@@ -9,6 +9,7 @@
 #include "core/nodes/undo.h"
 #include "core/numberText.h"
 #include "materials/matManager.h"
+#include "materials/stackedMaterial.h"
 #include "materials/toHost/nodeReading.h"
 
 #include <algorithm>
@@ -171,6 +172,13 @@ BaseMaterial* MatConverter::createMaterialFromNode(ApiNode* source) {
     return material;
 }
 
+// Objects with decals have copies of their materials.
+static Bool isInStack(const ApiNode& node) {
+    const Lumora::ApiNodeGraph* graph = node.graphOwner();
+    while (graph && graph->pluginDataStr() != kStackedGraphText) graph = graph->graphOwner();
+    return graph;
+}
+
 void MatConverter::createMaterials(const Lumora::ApiNodeGraph& scene) {
     if (document) origin = document->GetDocumentPath().GetString();
     const UndoStep step(document);
@@ -178,7 +186,8 @@ void MatConverter::createMaterials(const Lumora::ApiNodeGraph& scene) {
     scene.findNodes(NodeType::anyType, all, true);
     // The one of objects without material has no name, and parts of other materials are called by their place.
     for (ApiNode* node : all)
-        if (getMaterialClass(node->type()) && !node->name().empty() && !node->name().starts_with("<mat:"))
+        if (getMaterialClass(node->type()) && !node->name().empty() && !node->name().starts_with("<mat:") &&
+            !isInStack(*node))
             createMaterialFromNode(node);
     EventAdd();
 }

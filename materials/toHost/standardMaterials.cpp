@@ -1,4 +1,5 @@
 // The host's standard material, and those of another renderer, as universal materials.
+#include "catalogues/foreignMaterial.h"
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/log.h"
@@ -7,7 +8,6 @@
 #include "core/nodes/shaderOwner.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
-#include "materials/foreignMaterial.h"
 #include "materials/matManager.h"
 #include "materials/toEngine/hostMaterial.h"
 #include "materials/toHost/matConverter.h"
@@ -26,7 +26,7 @@ namespace to = nodes::universalMaterial;
 
 class ShaderConversion : public TextureMath {
 public:
-    using TextureMath::TextureMath;
+    explicit ShaderConversion(BaseList2D& owner, Float imageGamma = 2.2) : TextureMath(owner), imageGamma(imageGamma) {}
 
     BaseShader* convert(BaseShader* source, Bool asAlpha = false) const {
         if (!source) return nullptr;
@@ -87,20 +87,21 @@ private:
     BaseShader* convertBitmap(const BaseShader& source, Bool asAlpha) const {
         using namespace nodes::imageTexture;
         constexpr Int32 kColor = 0, kAlpha = 2;
-        constexpr Float kGamma = 2.2;
         BaseShader* image = make(pluginId::ImageTexture);
         if (!image) return nullptr;
         const Filename path = getPrmFilename(&source, bitmapShaderParam::file, {});
         BaseContainer& data = *image->GetDataInstance();
         data.SetString(fileText, path.GetString());
         data.SetFilename(file, path);
-        data.SetFloat(nodes::imageTexture::gamma, kGamma);
+        data.SetFloat(nodes::imageTexture::gamma, imageGamma);
         data.SetInt32(type, asAlpha ? kAlpha : kColor);
         // Sequences and movies play on as before; both keep their timing alike.
         for (Int32 id = bitmapShaderParam::firstFrame; id <= bitmapShaderParam::rangeEnd; ++id)
             if (const GeData* value = source.GetDataInstance()->GetDataPointer(id)) data.SetData(id, *value);
         return image;
     }
+
+    const Float imageGamma;
 };
 
 // ---- The standard material, channel by channel
@@ -210,7 +211,7 @@ private:
     void convertLayerTextures(Int32 from, Int32 toColor, BaseShader& layer) const {
         using namespace reflectionLayer;
         namespace to = nodes::materialLayer;
-        const ShaderConversion within(layer);
+        const ShaderConversion within(layer, kLayerGamma);
         const auto translate = [&](Int32 link) { return within.convert(getShader(&source, from + link)); };
         const auto getMode = [&](Int32 id) { return getPrmInt(&source, from + id, mixMode::normal); };
         const std::pair<Int32, BaseShader*> textures[] = {
@@ -229,7 +230,7 @@ private:
         if (getPrmInt(&source, from + fresnelMode, 0) != fresnelByIndex) return;
         if (BaseShader* index = translate(fresnelIndexLink))
             connectShader(&layer, to::iorMapLink,
-                          within.weaken(index, kLargestFresnelIndex - read(from + fresnelIndex, 0)));
+                          within.weaken(index, kLargestFresnelIndex - getReflectionIndex(source, from)));
     }
 
     void copyLayerValues(Int32 from, Int32 toColor, BaseContainer& layer) const {
@@ -237,10 +238,9 @@ private:
         namespace to = nodes::materialLayer;
         layer.SetVector(toColor, readColor(from + reflectionLayer::color, read(from + brightness)));
         layer.SetFloat(to::roughness, read(from + reflectionLayer::roughness, 0));
-        const Vector cover = getPrmVector(&source, from + opacityColor, Vector(1)) * read(from + opacityBrightness);
+        const Vector cover = readColor(from + opacityColor, read(from + opacityBrightness));
         layer.SetFloat(to::opacity, (cover.x + cover.y + cover.z) / 3);
-        if (getPrmInt(&source, from + fresnelMode, 0) == fresnelByIndex)
-            layer.SetFloat(to::ior, read(from + fresnelIndex, 0));
+        layer.SetFloat(to::ior, getReflectionIndex(source, from));
     }
 
     Int32 getModel(Int32 layer) const {
@@ -443,6 +443,8 @@ void convertForeign(const BaseMaterial& source, BaseMaterial& target) {
     } else if (data.GetInt32(to::kind) == nodes::materialKind::specular) { // glass, of an unknown colour
         data.SetVector(to::transmissionColor, Vector(1));
         data.SetFloat(to::dielectricIor, from::kUsualIndex);
+    } else {
+        data.SetFloat(to::specular, 0);
     }
 }
 

@@ -11,7 +11,7 @@
 #include "gui/canvas/slider.h"
 #include "gui/helpPage.h"
 #include "nodeEditor/canvas/guiBox.h"
-#include "plugins/materials/materialFactory.h"
+#include "plugins/materials/materialElements.h"
 
 #include <algorithm>
 #include <map>

@@ -5,9 +5,9 @@
 #include "core/liveRender.h"
 #include "core/log.h"
 #include "core/pluginPrefs.h"
+#include "materials/matManager.h"
 #include "materials/materialPreview.h"
 #include "materials/toEngine/shaderTranslation.h"
-#include "nodeEditor/host/materialTranslation.h"
 
 #include <algorithm>
 #include <utility>
@@ -63,7 +63,7 @@ Bool IconPreviewThread::order(const GuiBox& box) {
 
     if (BaseMaterial* material = box.getMaterial()) {
         previewType = Lumora::previewType::material;
-        node = translateMaterial(manager, graph.get(), material);
+        node = manager.convertWithParts(graph.get(), material);
     } else if (source->IsInstanceOf(baseType::shader)) {
         auto* shader = static_cast<BaseShader*>(source);
         const Bool isMaterial = shader->GetType() == pluginId::LumoraSubMaterial;

@@ -4,8 +4,8 @@
 #include "core/engine/engineGraph.h"
 #include "core/flags.h"
 #include "core/liveRender.h"
+#include "materials/matManager.h"
 #include "materials/materialPreview.h"
-#include "nodeEditor/host/materialTranslation.h"
 
 using Lumora::ApiRootNodeGraph;
 
@@ -28,7 +28,7 @@ ApiRootNodeGraph* makeGraph(BaseMaterial& material) {
     if (!graph) return nullptr;
     MatManager manager;
     manager.setDocument(material.GetDocument());
-    if (!translateMaterial(manager, graph, &material)) {
+    if (!manager.convertWithParts(graph, &material)) {
         graph->destroy();
         return nullptr;
     }

@@ -18,9 +18,8 @@ protected:
     };
     BlendedMaterial(Int32 type, const Ids& ids, const Blend& blend) : PreviewedMaterial(type, ids), blend(blend) {}
 
-    // The host's list gets its small pictures at once, and nothing follows them.
+    // The host's list gets its small pictures at once.
     Bool mayRenderLater(const BaseMaterial& source, const BaseBitmap& bitmap) const override;
-    void followThumbnail(BaseMaterial*, const BaseBitmap&) override {}
 
     const Blend blend;
 

@@ -37,7 +37,7 @@ protected:
         return getPrmBool(&source, nodeEntry::previewThreaded, false);
     }
     void followThumbnail(BaseMaterial* material, const BaseBitmap& bitmap) override {
-        if (bitmap.GetBw() == kThumbnailWidth) RequestUpdate(updateOfMaterials);
+        PreviewedMaterial::followThumbnail(material, bitmap);
         if (BaseMaterial* source = getSourceMaterial(material))
             source->GetDataInstance()->SetBool(nodeEntry::previewThreaded, true);
     }

@@ -44,6 +44,24 @@ void addToonRamp(BaseList2D* node, Int32 link) {
     values.SetInt32(nodes::gradientNode::interpolation, 0);
 }
 
+const char* getMaterialHelpPage(Int32 kind) {
+    using namespace nodes::materialKind;
+    switch (kind) {
+    case glossy:
+        return "GlossyMaterial.html";
+    case specular:
+        return "SpecularMaterial.html";
+    case metallic:
+        return "MetallicMaterial.html";
+    case toon:
+        return "ToonMaterial.html";
+    case universal:
+        return "UniversalMaterial.html";
+    default:
+        return "DiffuseMaterial.html";
+    }
+}
+
 void showInNodeEditor(BaseList2D* node) {
     if (openWindow(nodeEditorWindow)) SpecialEventAdd(privateMessage::showGraph, UInt64(node), 1);
 }

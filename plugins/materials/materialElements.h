@@ -26,4 +26,6 @@ void removeChoice(Description* description, Int32 element, Int32 choice);
 // The toon ramp starts with one knot less than a gradient, and without interpolation. A filled link stays.
 void addToonRamp(BaseList2D* node, Int32 link);
 
+const char* getMaterialHelpPage(Int32 kind); // of the universal material
+
 void showInNodeEditor(BaseList2D* node); // which it opens

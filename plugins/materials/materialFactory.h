@@ -11,5 +11,3 @@ BaseMaterial* findMaterialByName(const String& name, const BaseDocument* documen
 String uniqueMaterialName(const String& base, const BaseDocument* document = GetActiveDocument());
 // For a copy: the name itself where it is free, else with another number.
 String freeMaterialName(const String& name, const BaseDocument* document = GetActiveDocument());
-
-const char* getMaterialHelpPage(Int32 kind); // of the main material

@@ -37,6 +37,8 @@ protected:
         return std::nullopt;
     }
 
+    void followThumbnail(BaseMaterial*, const BaseBitmap&) override {} // other mixes follow its edits
+
 private:
     // Those that link to it themselves.
     static void touchMixesOf(BaseMaterial* material) {

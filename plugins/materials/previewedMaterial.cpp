@@ -9,6 +9,7 @@
 #include "core/messages.h"
 #include "core/nodes/description.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/shaderTree.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
@@ -30,10 +31,6 @@ SharedFlag editPending = false; // of any material
 
 enum PreviewType : Int32 { opaqueTexture = 1, thumbnail = 2, textureWithAlpha = 3 };
 
-void fillGrey(BaseBitmap* bitmap) {
-    bitmap->Clear(200, 200, 200);
-}
-
 String traceOf(const char* what, const BaseMaterial* material, const BaseBitmap* bitmap) {
     return what + material->GetName() + "  size:" + numberText(bitmap->GetBw()) + "*" + numberText(bitmap->GetBh());
 }
@@ -43,23 +40,10 @@ void showStoredTexture(BaseMaterial* material, BaseBitmap* bitmap) {
     if (!loadStoredPreview(material, bitmap)) fillPreviewGrey(bitmap);
 }
 
-Bool reaches(const BaseMaterial* mix, const BaseMaterial* material, std::vector<const BaseMaterial*>& path) {
-    if (mix == material || mix->GetType() != pluginId::LumoraMixMaterial || std::ranges::count(path, mix)) return false;
-    path.push_back(mix);
-    const auto linked = {getPrmLinkOfType(mix, nodes::mixMaterial::first, baseType::material),
-                         getPrmLinkOfType(mix, nodes::mixMaterial::second, baseType::material)};
-    const Bool found = std::ranges::any_of(linked, [&](const BaseList2D* node) {
-        return node && (node == material || reaches(static_cast<const BaseMaterial*>(node), material, path));
-    });
-    path.pop_back();
-    return found;
-}
-
 } // namespace
 
-Bool mixUsesMaterial(const BaseMaterial* mix, const BaseMaterial* material) {
-    std::vector<const BaseMaterial*> path;
-    return reaches(mix, material, path);
+Bool mixUsesMaterial(BaseMaterial* mix, const BaseMaterial* material) {
+    return mix != material && std::ranges::count(getMaterialParts(mix), material);
 }
 
 void touchMixMaterialsUsing(BaseMaterial* material, Bool thumbnail, Bool viewportTexture) {
@@ -279,7 +263,7 @@ Bool PreviewedMaterial::InitGLImage(BaseMaterial* material, BaseDocument*, BaseT
         logStatus(trace);
     Texture texture = Texture::fresh;
     if (plain || pluginPrefs->glPreviewMode == 0) {
-        fillGrey(bitmap);
+        fillPreviewGrey(bitmap);
         keepImage(bitmap);
     } else {
         texture = renderViewportTexture(material, bitmap);

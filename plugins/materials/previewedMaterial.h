@@ -65,5 +65,5 @@ private:
 };
 
 // Mix materials that reach a material through their links have to follow its changes.
-Bool mixUsesMaterial(const BaseMaterial* mix, const BaseMaterial* material);
+Bool mixUsesMaterial(BaseMaterial* mix, const BaseMaterial* material);
 void touchMixMaterialsUsing(BaseMaterial* material, Bool thumbnail, Bool viewportTexture);

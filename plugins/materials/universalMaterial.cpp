@@ -6,28 +6,10 @@
 #include "core/registrations.h"
 #include "gui/helpPage.h"
 #include "plugins/materials/materialElements.h"
-#include "plugins/materials/materialFactory.h"
 #include "plugins/materials/shadedMaterial.h"
 
 using namespace nodes::universalMaterial;
 namespace types = nodes::materialKind;
-
-const char* getMaterialHelpPage(Int32 type) {
-    switch (type) {
-    case types::glossy:
-        return "GlossyMaterial.html";
-    case types::specular:
-        return "SpecularMaterial.html";
-    case types::metallic:
-        return "MetallicMaterial.html";
-    case types::toon:
-        return "ToonMaterial.html";
-    case types::universal:
-        return "UniversalMaterial.html";
-    default:
-        return "DiffuseMaterial.html";
-    }
-}
 
 namespace {
 
@@ -67,6 +49,7 @@ protected:
             for (Int32 id = greenIor; id <= blueExtinction; ++id) hideDescElement(description, singleId, id, true);
         const Int32 type = getPrmInt(node, kind, 0);
         if (type == types::universal) removeChoice(description, brdf, ward);
+        if (type != types::diffuse2) removeChoice(description, kind, types::diffuse2); // of older scenes
         nameElements(description, kNames, type, descKey::shortName);
     }
 

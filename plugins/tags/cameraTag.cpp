@@ -49,6 +49,7 @@ public:
     Bool Message(BaseList2D* node, Int32 type, void* data) override {
         if (!node) return false;
         BaseContainer& values = *node->GetDataInstance();
+        serveScriptFiles(node, type, data);
         if (type == nodeMessage::dropFolders) {
             values.SetFilename(lutFile, Filename(values.GetFilename(lutFile).GetFileString()));
             return true;

@@ -44,19 +44,11 @@ void press(BaseList2D* node, Int32 button) {
     case convertGlsl:
         return convertCode(node);
     case editCode:
-        if (getPrmBool(node, oslSlot::fileMode, false)) return openScriptFile(getPrmFilename(node, oslSlot::file, {}));
+        if (getPrmBool(node, oslSlot::fileMode, false)) return openScriptFile(findOslFile(*node));
         return editOslCode(node);
     default:
         return;
     }
-}
-
-// Each of the script's file inputs that names a file.
-template <class Use>
-void eachFile(BaseList2D* node, const Use& use) {
-    constexpr Int32 kCount = 16;
-    for (Int32 id = oslSlot::files; id < oslSlot::files + kCount; ++id)
-        if (const Filename file = node->GetDataInstance()->GetFilename(id); !file.IsEmpty()) use(id, file);
 }
 
 } // namespace
@@ -73,16 +65,8 @@ Bool OslTexture::Read(BaseList2D* node, HyperFile*, Int32) {
 }
 
 Bool OslTexture::Message(BaseList2D* node, Int32 type, void* data) {
-    if (!node) return false;
-    if (type == nodeMessage::dropFolders)
-        eachFile(node, [&](Int32 id, const Filename& file) {
-            node->GetDataInstance()->SetFilename(id, file.GetFileString());
-        });
-    if (!data) return false;
-    if (type == nodeMessage::MSG_DESCRIPTION_COMMAND) press(node, getDescCommandId(data));
-    if (type == nodeMessage::collectAssets)
-        eachFile(node, [&](Int32 id, const Filename& file) { static_cast<AssetData*>(data)->Add(file, node, id); });
-    return NodeShader::Message(node, type, data);
+    if (node && data && type == nodeMessage::MSG_DESCRIPTION_COMMAND) press(node, getDescCommandId(data));
+    return WithScriptLists::Message(node, type, data);
 }
 
 Bool OslTexture::GetDDescription(BaseList2D* node, Description* description, Int32& flags) {

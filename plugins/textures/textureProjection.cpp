@@ -72,7 +72,7 @@ Bool TextureProjection::Message(BaseList2D* node, Int32 type, void* data) {
             break;
         }
     }
-    return NodeShader::Message(node, type, data);
+    return WithScriptLists::Message(node, type, data);
 }
 
 Bool TextureProjection::GetDDescription(BaseList2D* node, Description* description, Int32& flags) {

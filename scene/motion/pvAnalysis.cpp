@@ -46,9 +46,7 @@ std::vector<ObjectSettings> readFrame(BaseDocument* document) {
 Bool materialChangesPerFrame(BaseMaterial* material) {
     constexpr Int32 kChanging[] = {pluginId::BlackBodyEmission, pluginId::TextureEmission, pluginId::TextureProjection,
                                    pluginId::LumoraDisplacement};
-    std::vector<BaseMaterial*> parts;
-    collectMixSubMaterials(material, parts);
-    return std::ranges::any_of(parts, [&](BaseMaterial* part) {
+    return std::ranges::any_of(getMaterialParts(material), [&](BaseMaterial* part) {
         std::vector<BaseList2D*> shaders;
         collectShaderTree(shaders, part, true);
         return std::ranges::any_of(shaders, [&](const BaseList2D* shader) {

@@ -114,6 +114,7 @@ TEST(ImageSequenceNames, DigitsAndPatterns) {
         {"1_12_005.exr", "1_%02d_%03d.exr", 2, 2},
         {"v2_0001.exr", "v2_%04d.exr", 4, 1},
         {"0001.png", "%04d.png", 4, 1},
+        {"wood.1001.jp2", "wood.%04d.jp2", 4, 1},
         {"wood.png", "wood.png", 0, 0},
         {"50%_07.png", "%02d%%_%02d.png", 2, 2}, // a percent sign is no field
     };

@@ -71,6 +71,14 @@ TEST_F(StandaloneTest, MaterialsOfASceneFileComeIntoTheDocument) {
     BaseObject* cube = BaseObject::Alloc(objectType::cube);
     source->InsertObject(cube);
     static_cast<TextureTag*>(cube->MakeTag(tagType::texture))->SetMaterial(stone);
+    BaseObject* labelled = BaseObject::Alloc(objectType::cube); // with the stone below itself, in a graph of its own
+    source->InsertObject(labelled);
+    BaseMaterial* label = BaseMaterial::Alloc(pluginId::LumoraMaterial);
+    label->SetName("label");
+    source->InsertMaterial(label);
+    addFloatTextureToLink(label, 2545, 0.5);
+    for (BaseMaterial* each : {stone, label})
+        static_cast<TextureTag*>(labelled->MakeTag(tagType::texture, labelled->GetLastTag()))->SetMaterial(each);
     liveController->initLumoraLive();
     const Filename file = GeGetC4DPath(hostFolder::preferencesFolder) + "stone.lms";
     answerFile(file);
@@ -80,9 +88,12 @@ TEST_F(StandaloneTest, MaterialsOfASceneFileComeIntoTheDocument) {
     BaseDocument* target = open();
     answerFile(file);
     loadStandaloneScene();
-    const BaseMaterial* loaded = target->GetFirstMaterial();
-    ASSERT_TRUE(loaded && !loaded->GetNext());
-    EXPECT_EQ(loaded->GetName(), "stone");
+    const BaseMaterial* loaded = nullptr;
+    Int32 count = 0;
+    for (const BaseMaterial* each = target->GetFirstMaterial(); each; each = each->GetNext(), ++count)
+        if (each->GetName() == "stone") loaded = each;
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(count, 2);
     const BaseShader* marble = getShader(loaded, kAlbedo);
     ASSERT_TRUE(marble && marble->GetType() == pluginId::MarbleTexture);
     EXPECT_FLOAT_EQ(Float32(getPrmFloat(marble, kPower, 0)), 0.75F);
@@ -90,6 +101,6 @@ TEST_F(StandaloneTest, MaterialsOfASceneFileComeIntoTheDocument) {
     EXPECT_TRUE(target->DoUndo());
     EXPECT_FALSE(target->GetFirstMaterial());
     EXPECT_TRUE(target->DoRedo());
-    EXPECT_EQ(target->GetFirstMaterial(), loaded);
+    EXPECT_EQ(loaded->GetDocument(), target);
     EXPECT_EQ(getShader(loaded, kAlbedo), marble);
 }

@@ -27,6 +27,14 @@ TEST(Furnace, HidesWhiteThings) {
         Finish{"RoughPlastic",
                Node(NodeType::glossyMaterial).set(Pin::diffuse, Node::color(kWhite)).set(Pin::roughness, 0.8F)},
         Finish{"Mirror", Node(NodeType::metallicMaterial)},
+        Finish{"MirrorWithoutIndex", Node(NodeType::glossyMaterial)
+                                         .set(Pin::diffuse, Node::color({}))
+                                         .set(Pin::roughness, 0.3F)
+                                         .set(Pin::indexOfRefraction, 1.F)},
+        Finish{"MirroringLayer",
+               Node(NodeType::diffuseMaterial)
+                   .set(Pin::diffuse, Node::color({}))
+                   .set(Pin::materialLayer, Node(NodeType::specularLayer).set(Pin::indexOfRefraction, 1.F))},
         Finish{"RoughMetal", Node(NodeType::metallicMaterial).set(Pin::roughness, 1.F)},
         Finish{"Glass", Node(NodeType::specularMaterial)
                             .set(Pin::transmission, Node::color(kWhite))

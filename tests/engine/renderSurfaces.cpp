@@ -83,6 +83,44 @@ TEST(Displacement, MovesTheSurface) {
     }
 }
 
+// Each part of a material moves the surface as far as it shows, unless the whole has a displacement of its own.
+TEST(Displacement, ReachesThroughMaterialsMadeOfOthers) {
+    const NodeRef high = displaced(byTexture(Node::color(Vec3{1}), 0.5F)), flat = displaced(nullptr),
+                  own = byTexture(Node::color(Vec3{1}), 0.2F);
+    const auto mix = [](const NodeRef& first, const NodeRef& second, float amount) {
+        return Node(NodeType::mixMaterial)
+            .set(Pin::material, first)
+            .set(Pin::secondMaterial, second)
+            .set(Pin::amount, amount);
+    };
+    const auto composite = [](const NodeRef& lower, const NodeRef& upper, float amount) {
+        return Node(NodeType::compositeMaterial)
+            .add(lower)
+            .add(Node::floats(NodeType::floatTexture, {1}))
+            .add(upper)
+            .add(Node::floats(NodeType::floatTexture, {amount}));
+    };
+    const struct {
+        const char* name;
+        NodeRef material;
+        float height;
+    } cases[] = {{"first of a mix", mix(high, flat, 1), 0.5F},
+                 {"second of a mix", mix(flat, high, 0), 0.5F},
+                 {"a quarter of a mix", mix(high, flat, 0.25F), 0.125F},
+                 {"hidden in a mix", mix(high, flat, 0), 0},
+                 {"mix of mixes", mix(mix(high, flat, 0.5F), mix(flat, high, 0.5F), 0.3F), 0.25F},
+                 {"own one of a mix", mix(high, high, 0.5F).set(Pin::displacement, own), 0.2F},
+                 {"below layers", Node(NodeType::layeredMaterial).set(Pin::material, high), 0.5F},
+                 {"lower part", composite(high, flat, 0.25F), 0.375F},
+                 {"upper part", composite(flat, high, 0.25F), 0.125F}};
+    for (const auto& [name, material, height] : cases) {
+        SCOPED_TRACE(name);
+        Scene scene;
+        scene.objects = {wall(2, 2, material)};
+        EXPECT_NEAR(5 - reach(*worldOf(scene), {0, 0, 5}, {0, 0, -1}), height, 1e-4);
+    }
+}
+
 // Places stand in for texture coordinates.
 TEST(Displacement, NeedsNoTextureCoordinates) {
     auto bare = std::make_shared<NodeState>(*wall(2, 2, displaced(byTexture(Node(NodeType::uvCoordinate), 1))));

@@ -2,6 +2,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/shaderTree.h"
 #include "materials/toHost/matConverter.h"
 #include "tests/materials/drawn.h"
 #include "tests/support/module.h"
@@ -37,10 +38,8 @@ protected:
     Vector lookAt(BaseMaterial* of) {
         MatManager shown;
         shown.setDocument(document);
-        std::vector<BaseMaterial*> parts;
-        shown.collectSubMaterials(of, parts);
         const MatRecord* last = nullptr;
-        for (BaseMaterial* part : parts) {
+        for (BaseMaterial* part : getMaterialParts(of)) {
             MatRecord& made = *shown.addMaterial(part);
             made.resetUsed();
             shown.convertMat(part, made);
@@ -318,6 +317,32 @@ TEST_F(Convert, KeysComeAlong) {
     EXPECT_EQ(made->tracks[0].parameter, 2515);
     EXPECT_EQ(made->tracks[0].GetValue(BaseTime(0, 30)).GetVector(), Vector());
     EXPECT_EQ(made->tracks[0].GetValue(BaseTime(30, 30)).GetVector(), Vector(1, 0, 0));
+}
+
+// Also where something else changes evenly.
+TEST_F(Convert, KeysThatJumpStillDo) {
+    using namespace standardParam;
+    for (const Bool hasEvenOnes : {false, true}) {
+        SCOPED_TRACE(hasEvenOnes);
+        BaseMaterial* blinking = addMaterial(materialType::standardMaterial);
+        blinking->SetChannelState(materialChannel::luminance, true);
+        AnimationTrack& jumps = animationTrack(blinking, color);
+        jumps.steps = true;
+        jumps.SetKey(BaseTime(0, 30), Vector(1, 0, 0));
+        jumps.SetKey(BaseTime(10, 30), Vector(0, 0, 1));
+        if (hasEvenOnes) {
+            AnimationTrack& grows = animationTrack(blinking, luminanceBrightness);
+            grows.SetKey(BaseTime(0, 30), 0.0);
+            grows.SetKey(BaseTime(20, 30), 1.0);
+        }
+        const Animation* made = getAnimation(convert(blinking));
+        ASSERT_TRUE(made);
+        const auto track = std::ranges::find(made->tracks, 2515, &AnimationTrack::parameter);
+        ASSERT_NE(track, made->tracks.end());
+        for (const Int32 frame : {5, 9, 10, 15})
+            EXPECT_EQ(track->GetValue(BaseTime(frame, 30)).GetVector(), frame < 10 ? Vector(1, 0, 0) : Vector(0, 0, 1))
+                << frame;
+    }
 }
 
 TEST_F(Convert, TexturesLookAsBefore) {

@@ -14,6 +14,7 @@ protected:
         reflectionOn,
         bumpOn,
         specularOn,
+        otherShine,
         diffuse = 3000,
         diffuseFactor,
         opacityColor = 3004,
@@ -85,7 +86,12 @@ TEST_F(ForeignMaterials, ReflectOrShine) {
     set(foreign, reflection, Vector(0, 0, 1));
     node = convert();
     expectColor(colorOn(node, Pin::specular), {0, 0, 1});
-    EXPECT_FLOAT_EQ(node->getPinFloat(Pin::indexOfRefraction), 1);
+    EXPECT_FLOAT_EQ(node->getPinFloat(Pin::indexOfRefraction), 1); // from all sides alike
+
+    set(foreign, reflectionOn, false);
+    set(foreign, specularOn, false);
+    set(foreign, otherShine, true);
+    expectColor(colorOn(convert(), Pin::specular), {}); // nothing is left to mirror
 }
 
 TEST_F(ForeignMaterials, TakeOnlyPicturesForRefraction) {

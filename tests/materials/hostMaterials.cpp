@@ -1,4 +1,5 @@
 // The host's shaders and materials, as the engine shows them.
+#include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/bakeSettings.h"
 #include "core/flags.h"
@@ -315,6 +316,83 @@ TEST_F(HostLooks, ChannelsThatAreSwitchedOffLeaveNoTrace) {
          {std::pair(Pin::opacity, materialChannel::alpha), {Pin::normal, materialChannel::normal}}) {
         EXPECT_TRUE(isFilled(pin, channel, true));
         EXPECT_FALSE(isFilled(pin, channel, false));
+    }
+}
+
+// The same things in documents of several units look the same.
+TEST_F(HostLooks, LengthsCountInTheUnitOfTheDocument) {
+    using namespace standardParam;
+    const Float usual = sceneScale;
+    std::vector<Float> expected;
+    for (const Float unit : {0.01, 1.0, 0.001}) {
+        sceneScale = unit;
+        BaseMaterial *rock = addMaterial(materialType::standardMaterial),
+                     *glass = addMaterial(materialType::standardMaterial),
+                     *skin = addMaterial(materialType::standardMaterial);
+        rock->SetChannelState(materialChannel::displacement, true);
+        set(rock, displacementHeight, 0.2 / unit);
+        set(rock, displacementLink, addShader(shaderType::noiseShader, rock));
+        glass->SetChannelState(materialChannel::transparency, true);
+        set(glass, refractionIndex, 1.5);
+        set(glass, absorptionColor, Vector(0.5));
+        set(glass, absorptionDistance, 0.3 / unit);
+        skin->SetChannelState(materialChannel::luminance, true);
+        BaseShader* below = addShader(shaderType::subsurfaceShader, skin);
+        set(below, subsurfaceShaderParam::scale, 0.1 / unit);
+        set(skin, luminanceLink, below);
+        const auto convert = [&](BaseMaterial* each, Pin pin) {
+            MatRecord* made = manager.addMaterialToGraph(nullptr, each);
+            manager.convertMat(each, *made);
+            return made->apiMat->connectedNode(pin);
+        };
+        const std::vector<Float> lengths{
+            convert(rock, Pin::displacement)->getPinFloat(Pin::amount),
+            convert(glass, Pin::medium)->getPinFloat(Pin::scale),
+            convert(skin, Pin::medium)->connectedNode(Pin::radius)->getFloat3(Lumora::Attribute::value).x};
+        if (expected.empty()) expected = lengths;
+        for (std::size_t i = 0; i < lengths.size(); ++i) EXPECT_NEAR(lengths[i], expected[i], 1e-5) << unit << " " << i;
+    }
+    EXPECT_NEAR(expected[0], 0.2, 1e-6);
+    sceneScale = usual;
+}
+
+// Whatever else the material has, and whether another layer is there that is off.
+TEST_F(HostLooks, ReflectanceLayersLookLikeTheModulesOwn) {
+    enum : Int32 { ggx = 3, lambert = 7 };
+    const auto look = [&](BaseMaterial* each) {
+        MatRecord* made = manager.addMaterialToGraph(nullptr, each);
+        manager.convertMat(each, *made);
+        return draw(made->apiMat, Lumora::previewType::material);
+    };
+    document->GetDataInstance()->SetInt32(documentParam::linearWorkflow, 1);
+    manager.readDocument();
+    const Vector copper(0.9, 0.4, 0.2);
+    for (const Int32 type : {ggx, lambert}) {
+        BaseMaterial* own = addMaterial();
+        if (type == lambert) {
+            set(own, nodes::universalMaterial::albedoColor, copper);
+        } else {
+            set(own, nodes::universalMaterial::kind, Int32(nodes::materialKind::metallic));
+            set(own, nodes::universalMaterial::specularColor, copper);
+            set(own, nodes::universalMaterial::edgeTint, copper);
+            set(own, nodes::universalMaterial::roughness, 0.3);
+        }
+        const Picture expected = look(own);
+        for (const Bool hasAnother : {false, true}) {
+            SCOPED_TRACE(std::to_string(type) + (hasAnother ? " below one that is off" : " alone"));
+            BaseMaterial* host = addMaterial(materialType::standardMaterial);
+            host->SetChannelState(materialChannel::color, false);
+            host->SetChannelState(materialChannel::reflectance, true);
+            const Int32 layer = host->AddReflectionLayer("layer").GetDataID();
+            if (hasAnother) host->AddReflectionLayer("off", 0);
+            set(host, layer + reflectionLayer::type, type);
+            set(host, layer + reflectionLayer::color, copper);
+            set(host, layer + reflectionLayer::brightness, 1.0);
+            set(host, layer + reflectionLayer::opacityColor, Vector(1));
+            set(host, layer + reflectionLayer::opacityBrightness, 1.0);
+            set(host, layer + reflectionLayer::roughness, type == ggx ? 0.3 : 0.0);
+            expectEqual(look(host), expected, 0.05);
+        }
     }
 }
 

@@ -265,6 +265,22 @@ TEST_F(OslScripts, ConvertedCodeCompiles) {
     }
 }
 
+TEST_F(OslScripts, ColorsOfAnotherNotationTintTheTexture) {
+    for (const char* body : {"return Tint;", "return Tint * 0.5;", "vec3 c = Tint; return c * vec3(0.5);",
+                             "if (pos.x > 1e9) { return vec3(1.0); } return vec3(0.5 * (1.0 + 1.0)) * Tint;"}) {
+        const String code = convertGlslToOsl(
+            "uniform vec3 Tint color[(0,0,0),(0.8,0.4,0.2),(1,1,1)]\nvec3 color(vec3 pos) {\n  " + String(body) + "\n}",
+            false);
+        ApiNode* node = compile(code);
+        ASSERT_TRUE(messages().Contains("Compilation OK")) << messages().ToUtf8() << code.ToUtf8();
+        const Vector color = look(node);
+        EXPECT_GT(color.y, 0.1) << body;
+        constexpr Float kTwice = 1.37; // as the display shows it
+        EXPECT_NEAR(color.x / color.y, kTwice, 0.03) << body;
+        EXPECT_NEAR(color.y / color.z, kTwice, 0.03) << body;
+    }
+}
+
 TEST(Glsl, ReplacesWordsUntilOneGoesOn) {
     EXPECT_EQ(replaceWholeWords("a.x + b.xy + c.x", ".x", "[0]"), String("a[0] + b.xy + c.x"));
     EXPECT_EQ(replaceWholeWords("vec3 a; vec3(1)", "vec3", "vector"), String("vector a; vector(1)"));

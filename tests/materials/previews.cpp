@@ -292,6 +292,40 @@ TEST_F(Thumbnails, ViewsShowTheColorOfTheMaterialAndFollowEdits) {
     pluginPrefs->useEngineGlPreviews = true;
 }
 
+// Whatever it is made of.
+TEST_F(Thumbnails, MixesFollowEditsOfTheirParts) {
+    const std::pair<Int32, Int32> kColors[] = {{pluginId::LumoraMaterial, 2515},
+                                               {pluginId::StandardSurface, 2517},
+                                               {pluginId::HairMaterial, 2601},
+                                               {pluginId::LumoraBlendMaterial, 1437},
+                                               {pluginId::LumoraLayeredMaterial, 1437}};
+    for (const auto& [type, color] : kColors) {
+        SCOPED_TRACE(type);
+        BaseMaterial *part = make(type), *mix = make(pluginId::LumoraMixMaterial);
+        BaseList2D* colored = part;
+        if (color == 1437) {
+            AttributeView({part}).press(DescID(1422));
+            colored = getPrmLink(part, 1300);
+            colored->SetParameter(DescID(1400), 1);
+            part->SetParameter(DescID(1341), 1.0);
+        }
+        colored->SetParameter(DescID(color), Vector(1, 0, 0));
+        for (const Int32 link : {1271, 1272}) mix->SetParameter(DescID(link), BaseLink(part));
+        EventAdd();
+        bench::settle();
+        const auto becomes = [&](Bool blue) {
+            return bench::waitUntil([&] {
+                refreshMaterialPictures(document);
+                const Vector shown = middleOf(mix);
+                return blue ? shown.z > shown.x + 20 : shown.x > shown.z + 20;
+            });
+        };
+        EXPECT_TRUE(becomes(false));
+        AttributeView({colored}).edit(DescID(color), Vector(0, 0, 1));
+        EXPECT_TRUE(becomes(true));
+    }
+}
+
 TEST_F(Thumbnails, AMixLooksTheSameAsLayers) {
     pluginPrefs->previewSamples = 256;
     BaseMaterial* mix = make(pluginId::LumoraMixMaterial);

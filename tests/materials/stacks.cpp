@@ -92,6 +92,71 @@ TEST_F(Stacks, KeepTheTilesOfTheirUpperTags) {
     }
 }
 
+// Textures in the opacity of a decal that shows them once, as the tag says.
+TEST_F(Stacks, DecalsWithoutTilesShowOnce) {
+    const TestHome home;
+    const Filename file((home.path + "/white.png").c_str());
+    const AutoFree<BaseBitmap> white(BaseBitmap::Alloc());
+    white->Init(8, 8);
+    white->Clear(255, 255, 255);
+    white->Save(file, fileFormat::FILTER_PNG, nullptr, 0);
+    BaseMaterial *wood = addMaterial(), *label = addMaterial();
+    wood->SetParameter(nodes::universalMaterial::albedoColor, Vector(0.8, 0, 0));
+    label->SetParameter(nodes::universalMaterial::albedoColor, Vector(0, 0, 0.8));
+    addImageTextureToLink(label, nodes::universalMaterial::opacityLink, file.GetString());
+    cover(wood, textureProjection::uvw);
+    TextureTag* tag = cover(label, textureProjection::uvw);
+    for (const Int32 tiles : {textureTagParam::tilesX, textureTagParam::tilesY}) tag->SetParameter(tiles, 3.0);
+    for (const Bool repeats : {true, false}) {
+        tag->SetParameter(textureTagParam::seamless, repeats);
+        send();
+        const EnginePicture picture = render();
+        Int32 blue = 0, red = 0;
+        for (const Lumora::Float3& color : picture.pixels) blue += color.z > 2 * color.x, red += color.x > 2 * color.z;
+        if (repeats)
+            EXPECT_EQ(red, 0);
+        else
+            EXPECT_NEAR(Float(blue) / (blue + red), 1.0 / 9, 0.03);
+    }
+}
+
+// It keeps the relief of whatever lies below, also below layers and in mixes.
+TEST_F(Stacks, ClearDecalsChangeNothing) {
+    BaseMaterial* clear = addMaterial();
+    addFloatTextureToLink(clear, nodes::universalMaterial::opacityLink, 0);
+    const auto displace = [](BaseList2D* node, Int32 color, Int32 link) {
+        node->SetParameter(color, Vector(0.8, 0, 0));
+        BaseShader* displacement = addShaderToLink(node, link, pluginId::LumoraDisplacement);
+        displacement->SetParameter(nodes::displacement::height, 100.0);
+        addFloatTextureToLink(displacement, nodes::displacement::texture, 1);
+    };
+    BaseMaterial *rock = addMaterial(), *mix = BaseMaterial::Alloc(pluginId::LumoraMixMaterial),
+                 *layered = BaseMaterial::Alloc(pluginId::LumoraLayeredMaterial);
+    displace(rock, nodes::universalMaterial::albedoColor, nodes::universalMaterial::displacementLink);
+    document->InsertMaterial(mix);
+    for (const Int32 link : {nodes::mixMaterial::first, nodes::mixMaterial::second})
+        mix->SetParameter(link, BaseLink(rock));
+    document->InsertMaterial(layered);
+    displace(addShaderToLink(layered, nodes::blendMaterial::firstPart, pluginId::LumoraSubMaterial),
+             nodes::subMaterial::albedoColor, nodes::subMaterial::displacementLink);
+    const auto look = [&] {
+        send();
+        const EnginePicture picture = render();
+        return std::ranges::count_if(picture.pixels, [](const Lumora::Float3& c) { return c.x > 2 * c.z; });
+    };
+    constexpr Int32 kFlat = kSize * kSize * 9 / 16;
+    for (BaseMaterial* base : {rock, mix, layered}) {
+        SCOPED_TRACE(base->GetTypeName().ToUtf8());
+        TextureTag* below = cover(base, textureProjection::uvw);
+        const auto alone = look();
+        EXPECT_GT(alone, kFlat * 3 / 2); // nearer to the camera
+        TextureTag* above = cover(clear, textureProjection::uvw);
+        EXPECT_EQ(look(), alone);
+        below->Remove();
+        above->Remove();
+    }
+}
+
 // Whatever kind of material it is: through its holes one sees the material below.
 TEST_F(Stacks, DecalsOfEveryKindShowWhatIsBelow) {
     enum : Int32 { albedo = 2515, specular = 2523, opacity = 2545, part = 1300, partOpacity = 1413 };

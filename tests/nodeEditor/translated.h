@@ -1,8 +1,7 @@
 // What the engine would get for a material that was never sent.
 #pragma once
 
-#include "nodeEditor/host/materialTranslation.h"
-
+#include "materials/matManager.h"
 #include "tests/support/engine.h"
 
 inline std::string describeTranslated(BaseMaterial* material) {
@@ -10,7 +9,7 @@ inline std::string describeTranslated(BaseMaterial* material) {
     manager.isPreviewManager = true;
     manager.setDocument(material->GetDocument());
     auto* graph = Lumora::ApiNodeGraph::create(1, Lumora::ApiProjectManager::rootNodeGraph());
-    std::string text = describe(translateMaterial(manager, graph, material));
+    std::string text = describe(manager.convertWithParts(graph, material));
     manager.clear();
     graph->destroy();
     return text;

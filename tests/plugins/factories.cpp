@@ -3,6 +3,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderOwner.h"
+#include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 #include "core/objects/document.h"
 #include "core/objects/tag.h"
@@ -171,9 +172,7 @@ TEST_F(FactoryTest, UnusedMaterialsAreThoseNothingShows) {
 
     BaseObject* object = addWith({mix, clip});
     EXPECT_EQ(getUnused(), Materials{c});
-    Materials reached;
-    collectMixSubMaterials(mix, reached);
-    EXPECT_EQ(reached, (Materials{mix, a}));
+    EXPECT_EQ(getMaterialParts(mix), (Materials{a, mix}));
 
     LayerObject* layer = LayerObject::Alloc();
     document->InsertLayer(layer);
@@ -218,7 +217,8 @@ TEST_F(FactoryTest, RemovingUnusedMaterialsTakesNothingThatIsShown) {
 TEST_F(FactoryTest, DuplicatesMayDifferInOurStampsOnly) {
     BaseMaterial *a = createMaterialByType("diffuse"), *b = createMaterialByType("diffuse"),
                  *blended = createMaterialByType("diffuse");
-    createMaterialByType("mix")->SetParameter(1271, BaseLink(blended));
+    BaseMaterial *mix = createMaterialByType("mix"), *twin = createMaterialByType("mix"); // with shaders: both stay
+    for (BaseMaterial* each : {mix, twin}) each->SetParameter(1271, BaseLink(each == mix ? blended : a));
     const auto stamp = [](BaseMaterial* material, Int32 first, Int32 second) {
         for (const Int32 id : {first, second}) material->GetDataInstance()->SetInt64(id, 1 + id);
     };
@@ -226,8 +226,10 @@ TEST_F(FactoryTest, DuplicatesMayDifferInOurStampsOnly) {
     stamp(b, 99004, 99002);
     stamp(blended, 99001, 99004);
     removeDuplicateMaterials();
-    EXPECT_TRUE(blended->GetDataInstance()->Has(99001));
-    EXPECT_EQ(isMaterialInDocument(document, a) + isMaterialInDocument(document, b), 1);
+    const Materials left = getMaterialParts(mix);
+    ASSERT_EQ(left.size(), 2u);
+    EXPECT_EQ(getMaterialParts(twin), (Materials{left[0], twin}));
+    for (BaseMaterial* each : {a, b, blended}) EXPECT_EQ(isMaterialInDocument(document, each), each == left[0]);
 }
 
 TEST_F(FactoryTest, RenderVideoPostIsFound) {

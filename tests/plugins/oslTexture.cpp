@@ -67,6 +67,22 @@ TEST_F(OslTexture, ReadsAFileWithoutAnyCodeOfItsOwn) {
     EXPECT_EQ(labelOf(node, 3300), String("fromFile"));
 }
 
+// As after "Save project with assets" on another machine.
+TEST_F(OslTexture, FindsItsFileBesideTheScene) {
+    writeTextFile(Filename(String(home.path + "/beside.osl")), "shader s(float found = 1, output color out = 0) {}");
+    document->SetDocumentPath(Filename(home.path));
+    set(1899, true);
+    set(1907, Filename("/elsewhere/beside.osl"));
+    AssetData assets;
+    node->Message(nodeMessage::collectAssets, &assets);
+    ASSERT_EQ(assets.GetAssets().size(), 1u);
+    EXPECT_EQ(assets.GetAssets()[0].file, Filename("/elsewhere/beside.osl"));
+    node->Message(nodeMessage::dropFolders);
+    EXPECT_EQ(getPrmFilename(node, 1907, {}), Filename("beside.osl"));
+    EXPECT_TRUE(shows(node, 3300));
+    EXPECT_EQ(labelOf(node, 3300), String("found"));
+}
+
 TEST_F(OslTexture, TakesAScriptThatCanBeRead) {
     auto& scripts = oslScripts->files;
     const auto bricks = std::ranges::find(scripts, String("pattern/bricks.osl"));

@@ -63,6 +63,8 @@ protected:
 
 TEST_F(Looks, AreTheSameForMergedObjectsAndSingleOnes) {
     BaseMaterial *red = addMaterial(kRed), *green = addMaterial(kGreen), *clear = addMaterial(kBlue, 0.1);
+    BaseMaterial* thin = addMaterial(kBlue);
+    thin->SetParameter(nodes::universalMaterial::opacity, 0.1);
     BaseObject* group = add(BaseObject::Alloc(objectType::null), nullptr, "group");
     group->SetRelPos({0, 0, 400});
     cover(group, red);
@@ -78,6 +80,11 @@ TEST_F(Looks, AreTheSameForMergedObjectsAndSingleOnes) {
         {"an empty selection", "rr", [&](auto& o) { cover(&o, green, "empty"); }},
         {"a tag without a material", "rr", [&](auto& o) { cover(&o, nullptr); }},
         {"one that lets the lower one through", "gg", [&](auto& o) { cover(&o, green), cover(&o, clear); }},
+        {"one that lets those on selections through", "wg",
+         [&](auto& o) { cover(&o, green, "right"), cover(&o, clear); }},
+        {"one on the same selection that lets it through", "rg",
+         [&](auto& o) { cover(&o, green, "right"), cover(&o, clear, "right"); }},
+        {"one that is thin without a texture", "gg", [&](auto& o) { cover(&o, green), cover(&o, thin); }},
         {"mirrored", "gr",
          [&](auto& o) {
              cover(&o, green, "right"), o.SetRelScale({-1, 1, 1});

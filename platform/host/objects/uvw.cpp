@@ -62,21 +62,25 @@ private:
     }
 };
 
-// A polygon across the seam keeps its corners together, and a pole takes its place between the others.
+// A polygon across the seam keeps its corners together, and a pole takes its place between the others. A corner on the
+// seam may lie on either side of it: the polygon is where its others are.
 void closeSeam(Vector (&uvs)[4], const Vector (&points)[4]) {
-    Float highest = -1;
-    for (Int32 i = 0; i < 4; ++i)
-        if (points[i].x != 0 || points[i].z != 0) highest = std::max(highest, uvs[i].x);
-    Float sum = 0;
+    constexpr Float kNear = 1e-9;
+    const auto isPole = [&](Int32 i) { return std::hypot(points[i].x, points[i].z) < kNear; };
+    Float highest = -1, lowest = 2, sum = 0;
     Int32 count = 0;
+    for (Int32 i = 0; i < 4; ++i)
+        if (!isPole(i)) highest = std::max(highest, uvs[i].x);
     for (Int32 i = 0; i < 4; ++i) {
-        if (points[i].x == 0 && points[i].z == 0) continue;
+        if (isPole(i)) continue;
         if (highest - uvs[i].x > 0.5) uvs[i].x += 1;
+        lowest = std::min(lowest, uvs[i].x);
         sum += uvs[i].x;
         ++count;
     }
-    for (Int32 i = 0; i < 4; ++i)
-        if (points[i].x == 0 && points[i].z == 0 && count) uvs[i].x = sum / count;
+    if (count == 0) return;
+    const Float back = lowest > 1 - kNear ? 1 : 0;
+    for (Int32 i = 0; i < 4; ++i) uvs[i].x = (isPole(i) ? sum / count : uvs[i].x) - back;
 }
 
 Lens lensOf(const BaseObject* camera, const Matrix& toWorld) {

@@ -336,7 +336,7 @@ Vec3 fact(const Pass& pass, const FirstHit& hit, Sampler& sampler) {
     case renderPass::roughness:
         return Vec3{saturate(i.material->finish.roughness(p).x)};
     case renderPass::indexOfRefraction:
-        return Vec3{i.material->ior(p).x};
+        return i.material->ior(p).x < kMirrorIndex ? Vec3{i.material->ior(p).x} : Vec3{1};
     case renderPass::diffuseFilter:
     case renderPass::diffuseFilterInfo:
         return hit.bsdf->albedo(Lobe::diffuse);

@@ -132,6 +132,7 @@ private:
     };
 };
 
+constexpr float kMirrorIndex = 1e6F; // of what reflects alike from all sides
 // Reflectance at the border of two clear materials; eta is the index behind over the one in front.
 float fresnel(float cosine, float eta);
 constexpr float normalReflectance(float ior) {

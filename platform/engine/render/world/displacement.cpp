@@ -1,5 +1,7 @@
 #include "render/world/displacement.h"
 
+#include <unordered_set>
+
 namespace Lumora::Render {
 
 namespace {
@@ -92,10 +94,99 @@ Displacement mixed(TextureCompiler& textures, const NodeState& n) {
     return sum;
 }
 
+// ---- Materials made of others
+
+const NodeState* ownDisplacement(const NodeState& material) {
+    return isValueNode(material.type) ? nullptr : SharedNode(material).input(Pin::displacement);
+}
+
+struct Part {
+    const NodeState* material;
+    Texture share; // of what the parts above leave
+};
+
+// The uppermost first.
+std::vector<Part> partsOf(TextureCompiler& textures, const NodeState& n) {
+    std::vector<Part> parts;
+    if (n.type == NodeType::mixMaterial)
+        parts = {{n.input(Pin::material), textures.on(n, Pin::amount)}, {n.input(Pin::secondMaterial), 1.F}};
+    if (n.type == NodeType::layeredMaterial) parts = {{n.input(Pin::material), 1.F}};
+    if (n.type == NodeType::compositeMaterial)
+        for (std::size_t i = n.inputs.size(); i >= n.staticInputs() + 2; i -= 2)
+            if (n.inputAt(i - 2)) parts.push_back({n.inputAt(i - 2), textures.onInput(n, i - 1)});
+    return parts;
+}
+
+bool isMadeOfOthers(NodeType type) {
+    return type == NodeType::mixMaterial || type == NodeType::compositeMaterial || type == NodeType::layeredMaterial;
+}
+
+bool isDisplaced(const NodeState* material, std::unordered_set<const NodeState*>& seen) {
+    if (!material || !seen.insert(material).second) return false;
+    if (ownDisplacement(*material)) return true;
+    for (std::size_t i = 0; isMadeOfOthers(material->type) && i < material->inputs.size(); ++i)
+        if (isDisplaced(material->inputAt(i), seen)) return true;
+    return false;
+}
+
+// Each part moves the surface as far as it shows.
+class PartsDisplacement {
+public:
+    explicit PartsDisplacement(TextureCompiler& textures) : textures(textures) {}
+
+    Displacement compile(const NodeState& material) {
+        add(material, [](const Point&) { return 1.F; });
+        if (!moving.empty())
+            sum.way = [moving = std::move(moving)](const Point& p) {
+                Vec3 way;
+                for (const auto& [move, share] : moving)
+                    if (const float s = share(p); s > 0) way += move(p) * s;
+                return way;
+            };
+        return std::move(sum);
+    }
+
+private:
+    using Share = std::function<float(const Point&)>;
+
+    void add(const NodeState& material, const Share& share) {
+        if (++ways > kMostWays) return;
+        if (const NodeState* own = ownDisplacement(material)) {
+            Displacement part = compileDisplacement(textures, own);
+            if (!part.way) return;
+            sum.texels = std::max(sum.texels, part.texels);
+            sum.levels = std::max(sum.levels, part.levels);
+            sum.bump = sum.bump || part.bump;
+            moving.emplace_back(std::move(part.way), share);
+            return;
+        }
+        const std::vector<Part> parts = partsOf(textures, material);
+        Share left = share;
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            const bool last = i + 1 == parts.size();
+            const auto covered = [amount = parts[i].share](const Point& p) { return saturate(maximum(amount(p))); };
+            std::unordered_set<const NodeState*> seen;
+            if (isDisplaced(parts[i].material, seen))
+                add(
+                    *parts[i].material, last ? left : [=](const Point& p) { return left(p) * covered(p); });
+            left = [=](const Point& p) { return left(p) * (1 - covered(p)); };
+        }
+    }
+
+    static constexpr int kMostWays = 1000; // to parts; what would make more is left out
+    TextureCompiler& textures;
+    Displacement sum;
+    std::vector<std::pair<std::function<Vec3(const Point&)>, Share>> moving;
+    int ways = 0;
+};
+
 } // namespace
 
 const NodeState* displacementOf(const NodeState* material) {
-    return material && !isValueNode(material->type) ? SharedNode(*material).input(Pin::displacement) : nullptr;
+    if (!material) return nullptr;
+    if (const NodeState* own = ownDisplacement(*material)) return own;
+    std::unordered_set<const NodeState*> seen;
+    return isDisplaced(material, seen) ? material : nullptr;
 }
 
 Displacement compileDisplacement(TextureCompiler& textures, const NodeState* node) {
@@ -107,6 +198,10 @@ Displacement compileDisplacement(TextureCompiler& textures, const NodeState* nod
         return byVertex(textures, *node);
     case NodeType::displacementMixer:
         return mixed(textures, *node);
+    case NodeType::mixMaterial:
+    case NodeType::compositeMaterial:
+    case NodeType::layeredMaterial:
+        return PartsDisplacement(textures).compile(*node);
     default:
         return {};
     }

@@ -13,8 +13,10 @@ struct Displacement {
     bool bump = false; // finer parts turn the normals only
 };
 
+// What moves the surface of a material: its own displacement, else the material itself when parts of it have one. Null:
+// nothing does.
 const NodeState* displacementOf(const NodeState* material);
-// Without a way when there is nothing that moves.
+// Of such a node. Without a way when there is nothing that moves.
 Displacement compileDisplacement(TextureCompiler& textures, const NodeState* node);
 
 } // namespace Lumora::Render

@@ -247,12 +247,10 @@ Refinement refinementOf(const NodeState& mesh, int mostLevels) {
     Refinement r;
     r.levels = std::clamp(integer(mesh, kSubdivisionLevels), 0, std::clamp(mostLevels, 0, 9));
     for (std::size_t i = mesh.staticInputs(); i < mesh.inputs.size(); ++i) {
-        const NodeState* material = mesh.inputAt(i);
-        const NodeState* displacement = displacementOf(material);
+        const NodeState* displacement = displacementOf(mesh.inputAt(i));
         if (!displacement) continue;
         r.displacements.resize(mesh.inputs.size() - mesh.staticInputs());
-        const auto pin = std::size_t(staticInputIndex(material->type, Pin::displacement));
-        r.displacements[i - mesh.staticInputs()] = NodeRef(material->inputs[pin], displacement);
+        r.displacements[i - mesh.staticInputs()] = NodeRef(mesh.inputs[i], displacement);
     }
     return r;
 }
