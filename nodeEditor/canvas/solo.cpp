@@ -47,6 +47,16 @@ void NodeGraphArea::disableSolo() {
     logMsg(LOG_NODES, "disableSolo");
     matMngr->setSoloObject(nullptr);
     refreshMaterials(getMaterials());
-    liveSettings->setSavedKernelType(-1);
-    SpecialEventAdd(privateMessage::kernelChanged, UInt64(kernelBeforeSolo), UInt64(-1));
+    const auto restoreKernel = [&](Settings& settings) {
+        settings.setKernelType(kernelBeforeSolo);
+        settings.setSavedKernelType(-1);
+    };
+    if (document == liveSettings->getDoc() && document == GetActiveDocument()) {
+        restoreKernel(*liveSettings);
+        SpecialEventAdd(privateMessage::kernelChanged, UInt64(kernelBeforeSolo), UInt64(-1));
+    } else if (document) { // it was left: a message would reach the settings of the next one
+        Settings left;
+        left.setDoc(document, false);
+        restoreKernel(left);
+    }
 }
