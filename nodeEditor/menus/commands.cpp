@@ -80,6 +80,7 @@ void addCreateMenu(GeDialog& window) {
             inVariants = false;
         }
         if (catalog[i].hasVariants) {
+            if (i + 1 == catalog.size() || catalog[i + 1].parentIndex != Int32(i)) continue; // no scripts
             window.BeginSubMenu(catalog[i].name);
             inVariants = true;
             continue;
