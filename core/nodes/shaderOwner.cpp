@@ -69,6 +69,14 @@ public:
         return found != owners.end() && !found->second.empty();
     }
 
+    BaseList2D* findOtherOwner(BaseShader* shader) const { // that needs it
+        const auto found = owners.find(shader);
+        if (found == owners.end()) return nullptr;
+        const auto other = std::ranges::find_if(
+            found->second, [present = getShaderOwner(shader)](const BaseList2D* owner) { return owner != present; });
+        return other == found->second.end() ? nullptr : *other;
+    }
+
     void need(const BaseList2D* shader, BaseList2D* owner) {
         const auto found = owners.find(shader);
         if (!owner || found == owners.end() || isIn(found->second, owner)) return;
@@ -218,6 +226,16 @@ void removeShader(BaseShader* shader) {
     above->Message(nodeMessage::MSG_UPDATE);
 }
 
+void giveUpShader(BaseShader* shader) {
+    Resettlement left;
+    left.add(shader, false);
+    left.findUsers(shader ? shader->GetDocument() : nullptr);
+    BaseList2D* other = left.findOtherOwner(shader);
+    recordChange(other);
+    removeShader(shader);
+    if (other) insertShader(other, shader);
+}
+
 namespace {
 
 void removeShadersOf(std::span<BaseList2D* const> owners, const BaseDocument* document) {
@@ -284,6 +302,8 @@ BaseShader* copyShader(BaseShader* shader, BaseList2D* owner, ShaderCopies* earl
         addInputs(addInputs, original);
     }
     const auto relink = [&](const auto& self, BaseShader* copy) -> void {
+        if (BaseContainer* layout = copy->GetDataInstance()->GetContainerInstance(nodeEntry::boxLayout))
+            layout->RemoveData(boxLayoutEntry::boxGroup); // that holds the original
         forEachLink(*copy->GetDataInstance(), [&](BaseLink& link) {
             const BaseList2D* target = link.ForceGetLink();
             if (const auto found = copies.find(target); found != copies.end()) link.SetLink(found->second);

@@ -10,18 +10,9 @@ GuiBox* NodeGraphArea::findBoxById(Int32 boxId) const {
 }
 
 GuiBox* NodeGraphArea::findBox(const BaseList2D* node) const {
+    if (!node) return nullptr;
     const auto found = std::ranges::find(boxes, node, &GuiBox::getObject);
-    return node && found != boxes.end() ? found->get() : nullptr;
-}
-
-// The first one that is free.
-Int32 NodeGraphArea::makeBoxId() const {
-    constexpr Int32 kFirst = 100;
-    std::vector<Bool> taken(boxes.size() + 1);
-    for (const auto& box : boxes)
-        if (const Int32 place = box->boxId - kFirst; place >= 0 && place < std::ssize(taken))
-            taken[std::size_t(place)] = true;
-    return kFirst + Int32(std::ranges::find(taken, false) - taken.begin());
+    return found != boxes.end() ? found->get() : nullptr;
 }
 
 GuiBox* NodeGraphArea::insertBox(std::unique_ptr<GuiBox> box) {
@@ -132,10 +123,24 @@ void NodeGraphArea::frameBoxes(Bool onlySelected) {
     }
 }
 
+void NodeGraphArea::openGraph() {
+    if (!std::exchange(isOpened, false)) return;
+    std::exchange(isNewGraph, false) ? showNewGraph() : uncoverBoxes();
+}
+
+// The strip was out of sight when the graph was left. What the user has moved beyond the edge stays there.
+void NodeGraphArea::uncoverBoxes() {
+    constexpr Float kMargin = 20;
+    Float left = 1e30;
+    for (const auto& box : boxes)
+        if (box->visible) left = std::min(left, view.toScreen({box->x, box->y}).x);
+    if (const Float room = toolStrip.getRoom(); left >= 0 && left < room) view.offset.x += room + kMargin - left;
+}
+
 // A graph that was never shown is seen as a whole, but not enlarged.
 void NodeGraphArea::showNewGraph() {
     CanvasView wanted;
-    if (!std::exchange(isNewGraph, false) || !fitView(false, wanted)) return;
+    if (!fitView(false, wanted)) return;
     if (wanted.zoom > 1) {
         const BLPoint centre = wanted.toCanvas({view.size.x / 2, view.size.y / 2});
         wanted = {1, {view.size.x / 2 - centre.x, view.size.y / 2 - centre.y}, view.size};

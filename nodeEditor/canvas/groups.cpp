@@ -1,5 +1,5 @@
-// Boxes inside a box: the canvas shows one group at a time. A group's node links to the members that its outputs stand
-// for and to what feeds its members; it also keeps the wires of each output.
+// Boxes inside a box: the canvas shows one group at a time. The node of a member links to that of its group, and this
+// to the members that its outputs stand for and to what feeds its members.
 #include "catalogues/pluginIds.h"
 #include "core/log.h"
 #include "core/nodes/container.h"
@@ -17,17 +17,6 @@ namespace {
 
 constexpr Int32 kFirstOutput = 1100, kFirstInput = 1200, kMostLinks = kFirstInput - kFirstOutput;
 
-Int64 packWire(const BoxConnection& wire) {
-    const auto part = [](Int32 number, Int32 shift) { return UInt64(number & 0xFFFF) << shift; };
-    return Int64(part(wire.fromBoxId, 48) | part(wire.fromPin, 32) | part(wire.toBoxId, 16) | part(wire.toPin, 0));
-}
-
-Int32 countStoredOutputs(const BaseList2D& group) {
-    const BaseContainer* layout = group.GetDataInstance()->GetContainerInstance(nodeEntry::boxLayout);
-    const BaseContainer* outputs = layout ? layout->GetContainerInstance(boxLayoutEntry::boxWires) : nullptr;
-    return outputs ? std::min(outputs->GetCount(), kMostLinks) : 0;
-}
-
 template <class T>
 void addOnce(std::vector<T>& list, const T& item) {
     if (std::ranges::find(list, item) == list.end()) list.push_back(item);
@@ -41,13 +30,13 @@ void NodeGraphArea::makeGroupFromSelBoxes(GuiBox& group, const std::vector<GuiBo
     logMsg(LOG_NODES, "makeGroupFromSelBoxes");
     const UndoStep step(getOpenDocument());
     for (GuiBox* box : list)
-        if (box->getObject() && box != &group) box->groupId = group.boxId;
+        if (box != &group) box->group = group.getObject();
+    updateGroups();
     updateGroupOutputs();
     if (group.outputs.empty()) // what feeds nothing yet is meant for outside
         for (GuiBox* box : list)
             if (std::ranges::find(lines, box->boxId, &BoxConnection::fromBoxId) == lines.end()) addGroupOutput(*box);
     group.updateLayout(GuiBox::Height::fromRows);
-    updateGroupVisibility();
     selectOnly(&group);
     writeBoxValuesToC4D();
     EventAdd();
@@ -59,12 +48,12 @@ void NodeGraphArea::UnGroupSelBoxes(const std::vector<GuiBox*>& list) {
     for (GuiBox* group : list) {
         if (!group->isGroup()) continue;
         for (const auto& box : boxes)
-            if (box->groupId == group->boxId) box->groupId = group->groupId;
+            if (box->groupId == group->boxId) box->group = group->group;
         if (BaseList2D* node = group->getObject()) removeShader(static_cast<BaseShader*>(node));
         removeBox(group);
     }
     selectOnly(nullptr);
-    updateGroupVisibility();
+    updateGroups();
     writeBoxValuesToC4D();
     EventAdd();
 }
@@ -80,14 +69,14 @@ std::vector<GuiBox*> NodeGraphArea::withMembers(const std::vector<GuiBox*>& list
 
 // ---- What is shown
 
-void NodeGraphArea::updateGroupVisibility() {
-    const auto isGroup = [&](Int32 id) {
-        const GuiBox* box = findBoxById(id);
-        return box && box->isGroup();
-    };
-    if (!isGroup(currentGroup)) currentGroup = 0;
+void NodeGraphArea::updateGroups() {
+    std::unordered_map<const BaseList2D*, Int32> groups;
+    for (const auto& box : boxes)
+        if (const BaseList2D* node = box->isGroup() ? box->getObject() : nullptr) groups.emplace(node, box->boxId);
+    if (const GuiBox* open = findBoxById(currentGroup); !open || !open->isGroup()) currentGroup = 0;
     for (const auto& box : boxes) {
-        if (box->groupId != 0 && !isGroup(box->groupId)) box->groupId = 0; // its group has gone
+        const auto group = groups.find(box->group.ForceGetLink());
+        box->groupId = group == groups.end() ? 0 : group->second;
         box->visible = box->groupId == currentGroup;
     }
 }
@@ -95,7 +84,7 @@ void NodeGraphArea::updateGroupVisibility() {
 void NodeGraphArea::enterGroup(Int32 groupId) {
     currentGroup = groupId;
     selectOnly(nullptr); // nothing that cannot be seen is selected
-    updateGroupVisibility();
+    updateGroups();
     Redraw();
 }
 
@@ -103,18 +92,6 @@ GuiBox* NodeGraphArea::getShownBox(GuiBox* box) const {
     constexpr Int32 kDeepest = 100; // groups of a damaged file may hold each other
     for (Int32 i = 0; box && !box->visible; ++i) box = i < kDeepest ? findBoxById(box->groupId) : nullptr;
     return box;
-}
-
-// A copy of a material brings the numbers of the first one's boxes. Where its group got another, the members follow.
-void NodeGraphArea::findMembers(const std::vector<GuiBox*>& added) {
-    for (const GuiBox* group : added) {
-        BaseList2D* node = group->isGroup() ? group->getObject() : nullptr;
-        const Int32 stored = node ? getStoredBoxId(node) : 0;
-        if (stored == 0) continue; // it was never shown, and has no members
-        for (GuiBox* box : added)
-            if (box->groupId == stored && getShaderOwner(box->getObject()) == getShaderOwner(node))
-                box->groupId = group->boxId;
-    }
 }
 
 // ---- Outputs
@@ -129,7 +106,11 @@ NodeGraphArea::GroupWires NodeGraphArea::findGroupWires(const GuiBox& group) con
         if (fromInside && !toInside) wires.leaving.push_back(line);
         if (!fromInside && toInside) wires.entering.push_back(line);
     }
-    for (auto* list : {&wires.leaving, &wires.entering}) std::ranges::sort(*list, {}, packWire); // however they came
+    const auto placeOfSource = [&](const BoxConnection& line) {
+        const GuiBox* source = findBoxById(line.fromBoxId);
+        return std::pair(source->y, source->x);
+    };
+    for (auto* list : {&wires.leaving, &wires.entering}) std::ranges::stable_sort(*list, {}, placeOfSource);
     return wires;
 }
 
@@ -139,7 +120,7 @@ void NodeGraphArea::updateGroupOutputs() {
         const BaseList2D* node = group->isGroup() ? group->getObject() : nullptr;
         if (!node) continue;
         std::vector<Int32> members;
-        for (Int32 i = 0, count = countStoredOutputs(*node); i < count; ++i)
+        for (Int32 i = 0; i < kMostLinks; ++i)
             if (const GuiBox* member = findBox(getPrmLink(node, kFirstOutput + i));
                 member && member->groupId == group->boxId)
                 addOnce(members, member->boxId);
@@ -155,24 +136,16 @@ void NodeGraphArea::updateGroupOutputs() {
 void NodeGraphArea::storeGroup(const GuiBox& group) {
     BaseList2D* node = group.getObject();
     if (!node) return;
-    const GroupWires wires = findGroupWires(group);
-    BaseContainer stored;
     std::vector<const BaseList2D*> outputs, inputs;
-    for (const BoxPin& output : group.outputs) {
-        const GuiBox* member = findBoxById(output.sourceBoxId);
-        BaseContainer packed;
-        for (const BoxConnection& line : wires.leaving)
-            if (line.fromBoxId == output.sourceBoxId) packed.SetInt64(packed.GetCount(), packWire(line));
-        stored.SetContainer(Int32(outputs.size()), packed);
-        outputs.push_back(member ? member->getObject() : nullptr);
-    }
-    for (const BoxConnection& line : wires.entering)
-        if (const GuiBox* source = findBoxById(line.fromBoxId); source && Int32(inputs.size()) < kMostLinks)
-            addOnce<const BaseList2D*>(inputs, source->getObject());
+    for (const BoxPin& output : group.outputs)
+        if (const GuiBox* member = findBoxById(output.sourceBoxId)) outputs.push_back(member->getObject());
+    for (const BoxConnection& line : findGroupWires(group).entering)
+        if (Int32(inputs.size()) < kMostLinks)
+            addOnce<const BaseList2D*>(inputs, findBoxById(line.fromBoxId)->getObject());
 
-    BaseContainer data = *node->GetDataInstance(), layout = data.GetContainer(nodeEntry::boxLayout);
-    layout.SetContainer(boxLayoutEntry::boxWires, stored);
-    data.SetContainer(nodeEntry::boxLayout, layout);
+    BaseContainer data = *node->GetDataInstance();
+    if (BaseContainer* layout = data.GetContainerInstance(nodeEntry::boxLayout))
+        layout->RemoveData(boxLayoutEntry::oldWires);
     for (const auto& [first, linked] : {std::pair(kFirstOutput, &outputs), std::pair(kFirstInput, &inputs)})
         for (Int32 i = 0; i < kMostLinks; ++i)
             if (i < Int32(linked->size()))

@@ -37,7 +37,7 @@ struct WireDrag {
 struct ClipboardBox {
     BLRect rect{};       // relative to the place by which all are held
     Bool isShown = true; // else within a closed group
-    Int32 hostPluginId = 0, oldBoxId = -1;
+    Int32 hostPluginId = 0, oldBoxId = -1, oldGroupId = 0;
     String title;
     BaseContainer data;         // of the node, with the layout and without links
     std::vector<Int32> outputs; // of a group: the members that they stand for
@@ -70,7 +70,6 @@ public:
     // ---- Boxes and wires: canvas/graph.cpp
     GuiBox* findBoxById(Int32 boxId) const;
     GuiBox* findBox(const BaseList2D* node) const; // that shows it
-    Int32 makeBoxId() const;                       // the lowest free one from 100
     GuiBox* insertBox(std::unique_ptr<GuiBox> box);
     void removeBox(GuiBox* box); // with its wires; the node stays
     void resetNodes();           // removes all
@@ -94,13 +93,15 @@ public:
     // ---- The document and its nodes: host/hostBinding.cpp
     BaseDocument* getOpenDocument() const { return document; } // none: it was closed
     // A material, tag, object, video post or shader with all that feeds it, and other materials beside it.
-    void showGraph(BaseList2D* node, Bool reset, const std::vector<LinkTo<BaseList2D>>& others = {});
+    struct LeftGraph;
+    void showGraph(BaseList2D* node, Bool reset, const LeftGraph* known = nullptr);
     Bool returnToDocument(BaseDocument& left);                 // as it was seen last; false: nothing of that is there
     void addGraph(BaseList2D* material, const BLPoint& place); // beside what is shown
     BaseList2D* getShownNode() const { return shownNode; }
-    Bool syncBoxesWithHost();                      // after edits elsewhere and undo; true: something has changed
-    void bindBoxesToMaterials();                   // after materials were translated
-    void writeBoxValuesToC4D();                    // the layouts
+    Bool syncBoxesWithHost();    // after edits elsewhere and undo; true: something has changed
+    void bindBoxesToMaterials(); // after materials were translated
+    void writeBoxValuesToC4D();  // the layouts
+    void storeLayout(GuiBox& box);
     std::vector<BaseList2D*> getMaterials() const; // nodes that own shaders, in the order of the boxes
     void updateC4Dmaterial(); // takes over what was edited in the engine's own editor; host/materialTranslation.cpp
     void previewAllBoxes();
@@ -147,10 +148,13 @@ public:
     // ---- Arrangement: canvas/arrange.cpp
     Bool childSelectionOn = false, snapToGridOn = false, snapToNodesOn = false;
     SnapGuide snapGuideX, snapGuideY;
-    void alignSelBoxes(Bool inRow);                             // side by side, or one below the other and equally wide
-    std::unordered_set<const GuiBox*> autoArrange(GuiBox* box); // and all that feeds it; answers these
-    // Below those that it would hide; not of `others`, which will move themselves.
-    void moveClear(GuiBox& box, const std::unordered_set<const GuiBox*>& others = {}) const;
+    void alignSelBoxes(Bool inRow); // side by side, or one below the other and equally wide
+    using BoxSet = std::unordered_set<const GuiBox*>;
+    std::vector<GuiBox*> autoArrange(GuiBox* box, Bool onlyNew = false); // and all that feeds it; answers these
+    // The shortest way to a place where boxes that stay together hide no others; not of `ignored`, which will move.
+    // What feeds a box goes only down, to stay on its left.
+    BLPoint findRoom(const std::vector<GuiBox*>& list, Bool onlyDown = false, const BoxSet& ignored = {}) const;
+    void makeRoom(const std::vector<GuiBox*>& list, Bool onlyDown = false) const; // moves them there
     void setPreviewOfBoxes(Bool onlySelected, Bool on);
     void slideBox(GuiBox& box, const BLPoint& place, Float width);
 
@@ -158,8 +162,8 @@ public:
     // The wires of a member stay its own; a closed group only lends them its outputs.
     void makeGroupFromSelBoxes(GuiBox& group, const std::vector<GuiBox*>& list);
     void UnGroupSelBoxes(const std::vector<GuiBox*>& list);
-    void enterGroup(Int32 groupId); // 0: the top level
-    void updateGroupVisibility();
+    void enterGroup(Int32 groupId);                                           // 0: the top level
+    void updateGroups();                                                      // who is in which, and what can be seen
     std::vector<GuiBox*> withMembers(const std::vector<GuiBox*>& list) const; // of the groups among them
     GuiBox* getShownBox(GuiBox* box) const; // itself or its closed group; none: on another level
     GuiBox* getWireSource(GuiBox& box, const BoxPin& output) const; // itself, or the member behind the output
@@ -217,7 +221,6 @@ private:
         std::vector<BoxConnection> leaving, entering;
     };
     GroupWires findGroupWires(const GuiBox& group) const;
-    void findMembers(const std::vector<GuiBox*>& added);
     void updateGroupOutputs(); // after a change of the wires
     void storeGroup(const GuiBox& group);
 
@@ -271,8 +274,10 @@ private:
 
     // canvas/graph.cpp
     Bool fitView(Bool onlySelected, CanvasView& fitting) const;
-    void showNewGraph(); // as soon as the canvas has its size
-    Bool isNewGraph = false;
+    void openGraph(); // as soon as the canvas has its size
+    void showNewGraph();
+    void uncoverBoxes();
+    Bool isOpened = false, isNewGraph = false;
 
     // host/hostBinding.cpp
     void leaveDocument(); // remembers what is shown
@@ -280,8 +285,20 @@ private:
     void readNode(GuiBox& box);
     using BoxesOfNodes = std::unordered_map<const BaseList2D*, GuiBox*>;
     void addTree(BaseList2D* node, BoxesOfNodes& known, std::vector<GuiBox*>& added, Int32 depth = 0);
+
+    // host/placing.cpp. Each material keeps its layout for itself; beside others, the whole of it is moved.
+    struct Part {
+        LinkTo<BaseList2D> owner;
+        BLPoint origin{}; // of its layout
+    };
+    std::vector<Part> parts;                    // all owners of boxes, but the node whose graph is shown
+    BLPoint findOrigin(BaseList2D* node) const; // of the layout that it belongs to
+    void noteParts();                           // of the boxes that are there
+    void readParts();
+    void storeParts();
+    void moveTogether(const std::vector<GuiBox*>& list, const BLPoint& way); // all boxes of their owners
     void placeNewBoxes(const std::vector<GuiBox*>& added);
-    void separateMaterials(const std::vector<GuiBox*>& added);
+    void placePart(GuiBox& first, const std::vector<GuiBox*>& added);
 
     // drawing/canvasDrawing.cpp. Drawn by the host itself while the context has its area: the option "New style" is
     // off.
@@ -305,16 +322,19 @@ private:
     void noteOtherMaterials();
     std::vector<BaseList2D*> getRoots() const; // those that are in the document
     LinkTo<BaseMaterial> tempMaterial;
-    struct LeftGraph { // of an open document that is not the active one
-        LinkTo<BaseDocument> document;
-        LinkTo<BaseList2D> shownNode;
-        std::vector<LinkTo<BaseList2D>> otherMaterials;
-        LinkTo<BaseMaterial> tempMaterial;
-        CanvasView view;
-    };
     std::vector<LeftGraph> leftGraphs;
+    Int32 lastBoxId = 99;
     Int64 passCounter = 0; // walks over the graph
     blHelper mainContext;
     BLImage canvasImage;
     AutoFree<BaseBitmap> screen; // what the host shows
+};
+
+struct NodeGraphArea::LeftGraph { // of an open document that is not the active one
+    LinkTo<BaseDocument> document;
+    LinkTo<BaseList2D> shownNode;
+    std::vector<LinkTo<BaseList2D>> otherMaterials;
+    std::vector<Part> parts;
+    LinkTo<BaseMaterial> tempMaterial;
+    CanvasView view;
 };

@@ -120,22 +120,23 @@ void NodeGraphArea::deleteBoxes(const std::vector<GuiBox*>& list) {
         BoxConnection bypass; // closes the gap
         if (into != lines.end() && from != lines.end())
             bypass = {into->fromBoxId, into->fromPin, from->toBoxId, from->toPin};
+        BaseList2D* node = box->getObject();
+        const BaseList2D* owner = getShaderOwner(node);
         for (Int32 i = Int32(lines.size()) - 1; i >= 0; --i) {
             const BoxConnection line = lines[std::size_t(i)];
             if (line.fromBoxId == box->boxId) disconnectBoxes(line.toBoxId, line.toPin);
         }
         if (BaseMaterial* material = box->getMaterial())
             materials.push_back(material);
-        else if (BaseList2D* node = box->getObject())
-            removeShader(static_cast<BaseShader*>(node));
+        else if (node && getShaderOwner(node) == owner) // else it has gone to another material, which needs it too
+            giveUpShader(static_cast<BaseShader*>(node));
         removeBox(box);
         if (GuiBox* target = findBoxById(bypass.toBoxId))
             connectPinTo(*target, bypass.toPin, bypass.fromBoxId, bypass.fromPin);
     }
     removeMaterials(materials);
     if (!materials.empty()) buildGraph(); // their shaders have gone too
-    updateGroupOutputs();
-    writeBoxValuesToC4D(); // groups forget their members
+    writeBoxValuesToC4D();                // groups forget their members
     EventAdd();
     SpecialEventAdd(privateMessage::updateControls);
 }

@@ -54,8 +54,8 @@ TEST_F(NodeEditorTest, ABoxStaysWhereItWasPut) {
 }
 
 TEST_F(NodeEditorTest, ARightClickAddsANodeWhereThePointerIs) {
-    const bench::Point place{500, 850};
-    ASSERT_FALSE(canvas->boxAtPoint(canvas->view.toCanvas({500, 850}).x, canvas->view.toCanvas({500, 850}).y));
+    const bench::Point place{500, 800};
+    ASSERT_FALSE(canvas->boxAtPoint(canvas->view.toCanvas({500, 800}).x, canvas->view.toCanvas({500, 800}).y));
     answerPopup(pluginId::ChecksMixTexture);
     bench::click(*canvas, place, {.button = mouseChannel::mouseRight});
     bench::settle();

@@ -356,10 +356,8 @@ TEST_F(NodeEditorTest, LayoutsTravelWithEngineNodes) {
     EXPECT_EQ(layout.GetInt32(702), 64);
     EXPECT_FALSE(layout.GetBool(705));
     EXPECT_TRUE(layout.GetBool(708));
-    EXPECT_EQ(layout.GetInt32(710), 105);
-    const BaseContainer older = read("<GuiBox=1 2 120 80 1 64 1 0>");
-    EXPECT_EQ(older.GetVector(701), Vector(120, 80, 0));
-    EXPECT_FALSE(older.Has(710));
+    EXPECT_FALSE(layout.Has(710)); // the numbers of boxes belonged to another canvas
+    EXPECT_EQ(read("<GuiBox=1 2 120 80 1 64 1 0>").GetVector(701), Vector(120, 80, 0));
     EXPECT_EQ(read("<GuiBox=1 2").GetCount(), 0);
 }
 
