@@ -123,24 +123,20 @@ void NodeGraphArea::frameBoxes(Bool onlySelected) {
     }
 }
 
-void NodeGraphArea::openGraph() {
-    if (!std::exchange(isOpened, false)) return;
-    std::exchange(isNewGraph, false) ? showNewGraph() : uncoverBoxes();
-}
-
 // The strip was out of sight when the graph was left. What the user has moved beyond the edge stays there.
 void NodeGraphArea::uncoverBoxes() {
     constexpr Float kMargin = 20;
     Float left = 1e30;
     for (const auto& box : boxes)
         if (box->visible) left = std::min(left, view.toScreen({box->x, box->y}).x);
-    if (const Float room = toolStrip.getRoom(); left >= 0 && left < room) view.offset.x += room + kMargin - left;
+    const Float room = toolStrip.getRoom(view.size.x);
+    if (left >= 0 && left < room) view.offset.x += room + kMargin - left;
 }
 
 // A graph that was never shown is seen as a whole, but not enlarged.
 void NodeGraphArea::showNewGraph() {
     CanvasView wanted;
-    if (!fitView(false, wanted)) return;
+    if (!std::exchange(isNewGraph, false) || !fitView(false, wanted)) return;
     if (wanted.zoom > 1) {
         const BLPoint centre = wanted.toCanvas({view.size.x / 2, view.size.y / 2});
         wanted = {1, {view.size.x / 2 - centre.x, view.size.y / 2 - centre.y}, view.size};

@@ -274,10 +274,9 @@ private:
 
     // canvas/graph.cpp
     Bool fitView(Bool onlySelected, CanvasView& fitting) const;
-    void openGraph(); // as soon as the canvas has its size
-    void showNewGraph();
+    void showNewGraph(); // as soon as the canvas has its size
     void uncoverBoxes();
-    Bool isOpened = false, isNewGraph = false;
+    Bool isNewGraph = false;
 
     // host/hostBinding.cpp
     void leaveDocument(); // remembers what is shown

@@ -28,7 +28,7 @@ void NodeGraphArea::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseCo
         view.offset.x += (view.size.x - before.x) / 2;
         view.offset.y += (view.size.y - before.y) / 2;
     }
-    openGraph();
+    showNewGraph();
     bindBoxesToMaterials();
     mainContext.area = pluginPrefs->nodeEditorNewStyle ? nullptr : this;
     mainContext.area ? startHostDrawing() : startImage();

@@ -59,8 +59,8 @@ void NodeGraphArea::showGraph(BaseList2D* node, Bool reset, const LeftGraph* kno
     }
     buildGraph();
     if (const GuiBox* root = reset ? findBox(node) : nullptr) {
-        isOpened = true;
         isNewGraph = !root->readView(view);
+        if (!isNewGraph) uncoverBoxes();
     }
     if (getPrmBool(node, nodeEntry::arrangeOnce, false)) { // made from another kind of material
         autoArrange(findBox(node));
@@ -93,7 +93,7 @@ Bool NodeGraphArea::returnToDocument(BaseDocument& left) {
     tempMaterial = graph.tempMaterial;
     showGraph(graph.shownNode, true, &graph);
     view = graph.view;
-    isOpened = isNewGraph = false;
+    isNewGraph = false;
     return !boxes.empty();
 }
 
