@@ -5,6 +5,7 @@
 #include "core/nodes/undo.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace {
 
@@ -51,6 +52,7 @@ public:
         visitObjects(document->GetFirstObject());
         for (BaseMaterial* each = document->GetFirstMaterial(); each; each = each->GetNext()) visit(each);
         visitRenderData(document->GetFirstRenderData());
+        visitGroups();
     }
 
     // Looks only at the present owners of the shaders.
@@ -59,6 +61,7 @@ public:
         for (BaseShader* shader : shaders)
             if (BaseList2D* owner = getShaderOwner(shader); owner && !isIn(present, owner)) present.push_back(owner);
         for (BaseList2D* owner : present) visit(owner);
+        visitGroups();
     }
 
     Bool isEmpty() const { return shaders.empty(); }
@@ -108,6 +111,8 @@ private:
     const BaseList2D* leaving;
     std::vector<BaseShader*> shaders;
     std::unordered_map<const BaseList2D*, std::vector<BaseList2D*>> owners; // that need the shader
+    std::vector<BaseList2D*> groups;
+    std::unordered_set<const BaseList2D*> usedGroups;
 
     static Int32 getDepth(const BaseShader* shader) {
         Int32 depth = 0;
@@ -122,10 +127,24 @@ private:
     }
 
     void visit(BaseList2D* node) {
+        if (node->GetType() == pluginId::NodeGraphTexture)
+            groups.push_back(node);
+        else
+            visitTargets(node);
+        forEachShaderBelow(node, [&](BaseShader* below) { visit(below); });
+    }
+
+    void visitTargets(BaseList2D* node) {
         forEachTarget(node, [&](const BaseList2D* target) {
             if (contains(target) && !contains(node)) need(target, getShaderOwner(node));
+            if (target->GetType() == pluginId::NodeGraphTexture) usedGroups.insert(target);
         });
-        forEachShaderBelow(node, [&](BaseShader* below) { visit(below); });
+    }
+
+    // A group of boxes in the node editor lists them, and needs them only if it is used as a texture itself.
+    void visitGroups() {
+        for (BaseList2D* group : std::exchange(groups, {}))
+            if (usedGroups.contains(group)) visitTargets(group);
     }
 
     void visitObjects(BaseObject* object) {

@@ -132,6 +132,18 @@ void NodeGraphArea::updateGroupOutputs() {
     }
 }
 
+// With its members it is saved, copied and seen on other canvases. These may have found an owner after they were grouped.
+void NodeGraphArea::followMembers(const GuiBox& group) {
+    BaseList2D *node = group.getObject(), *owner = getShaderOwner(node), *next = nullptr;
+    for (const auto& box : boxes) {
+        BaseList2D* found = box->groupId == group.boxId ? getShaderOwner(box->getObject()) : nullptr;
+        if (!found || found == tempMaterial.get()) continue;
+        if (found == owner) return;
+        next = found;
+    }
+    if (next) insertShader(next, static_cast<BaseShader*>(node));
+}
+
 // The open undo step records it.
 void NodeGraphArea::storeGroup(const GuiBox& group) {
     BaseList2D* node = group.getObject();

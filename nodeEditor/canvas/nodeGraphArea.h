@@ -223,6 +223,7 @@ private:
     GroupWires findGroupWires(const GuiBox& group) const;
     void updateGroupOutputs(); // after a change of the wires
     void storeGroup(const GuiBox& group);
+    void followMembers(const GuiBox& group);
 
     // canvas/input.cpp
     Bool keyEvent(Int32 code, Int32 qualifiers);

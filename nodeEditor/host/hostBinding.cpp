@@ -217,6 +217,7 @@ Bool NodeGraphArea::syncBoxesWithHost() {
 void NodeGraphArea::writeBoxValuesToC4D() {
     updateGroupOutputs();
     for (const auto& box : boxes) {
+        if (box->isGroup() && undoOpen) followMembers(*box);
         if (box->isGroup()) storeGroup(*box);
         const Bool isSliding = animManagerRef && animManagerRef->find(&box->x); // to a place that is stored already
         if (!isSliding) storeLayout(*box);

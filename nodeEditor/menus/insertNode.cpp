@@ -156,11 +156,16 @@ GuiBox* insertNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry, const B
 }
 
 void insertFromMenu(NodeGraphArea& canvas, const NodeCatalogEntry& entry) {
-    constexpr Float kDistance = 200;
+    constexpr Float kDistance = 200, kGap = 60;
     const GuiBox* fed = canvas.firstSelectedBox();
     if (!fed) fed = canvas.findBox(canvas.getShownNode());
     const BLPoint middle = canvas.view.toCanvas({canvas.view.size.x / 2, canvas.view.size.y / 3});
-    const BLPoint place = fed ? BLPoint(fed->x - kDistance, fed->y) : middle;
+    const Bool isTaken = fed && std::ranges::any_of(fed->rows, [&](const BoxPin& row) { // else it may be fed itself
+                             return row.available && row.accepts(entry.category);
+                         });
+    const BLPoint place = !fed      ? middle
+                          : isTaken ? BLPoint(fed->x - kDistance, fed->y)
+                                    : BLPoint(fed->x + fed->w + kGap, fed->y);
     if (const GuiBox* box = insertNode(canvas, entry, place)) reveal(canvas, *box);
 }
 

@@ -1,6 +1,7 @@
 // The mouse on the canvas of the node editor: wires, boxes and menus.
 #include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
+#include "core/pluginPrefs.h"
 #include "materials/matManager.h"
 
 #include "nodeEditor/nodeEditorDialog.h"
@@ -368,6 +369,15 @@ TEST_F(NodeEditorTest, TheStripLeavesRoomOnANarrowCanvas) {
     EXPECT_FALSE(canvas->toolStrip.isShown());
     resize(1400);
     EXPECT_TRUE(canvas->toolStrip.isShown());
+}
+
+// It is hidden again by a click on the canvas: boxes may stand where it was.
+TEST_F(NodeEditorTest, OpensWithNoBoxBelowTheStrip) {
+    canvas->view.offset.x += 30 - canvas->view.toScreen({box(noise).x, 0}).x;
+    canvas->writeBoxValuesToC4D();
+    g_nodeEditorDialog->showObjectGraph(material, true);
+    canvas->Redraw();
+    EXPECT_GT(canvas->view.toScreen({box(noise).x, 0}).x, pluginPrefs->buttonSize);
 }
 
 TEST_F(NodeEditorTest, AClickOnAWireInsertsANode) {

@@ -161,6 +161,24 @@ TEST_F(NodeEditorTest, DeletedBoxesTakeTheirShaderAlong) {
     EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
 }
 
+// Also one that this material holds, but does not use.
+TEST_F(NodeEditorTest, DeletedBoxesLeaveWhatOtherMaterialsUse) {
+    BaseShader* loose = add(pluginId::RgbSpectrum, "Loose");
+    auto* other = static_cast<BaseMaterial*>(BaseList2D::Alloc(pluginId::LumoraMaterial));
+    document->InsertMaterial(other);
+    for (BaseShader* shared : {mix, loose}) {
+        link(other, kAlbedoLink, shared);
+        EventAdd();
+        bench::settle();
+        canvas->deleteBoxes({&box(shared)});
+        bench::settle();
+        EXPECT_EQ(getPrmLink(other, kAlbedoLink), shared);
+        EXPECT_FALSE(canvas->findBox(shared));
+        undo();
+        EXPECT_TRUE(canvas->findBox(shared));
+    }
+}
+
 TEST_F(NodeEditorTest, DeletedMaterialsLeaveTheDocument) {
     BaseShader* part = add(pluginId::LumoraSubMaterial, "Part");
     EventAdd();
