@@ -88,8 +88,18 @@ void NodeGraphArea::enterGroup(Int32 groupId) {
     Redraw();
 }
 
+constexpr Int32 kDeepest = 100; // groups of a damaged file may hold each other
+
+// Also in a group inside it.
+Bool NodeGraphArea::isWithin(const GuiBox* box, const GuiBox& group) const {
+    for (Int32 i = 0; box && box->groupId != 0 && i < kDeepest; ++i) {
+        if (box->groupId == group.boxId) return true;
+        box = findBoxById(box->groupId);
+    }
+    return false;
+}
+
 GuiBox* NodeGraphArea::getShownBox(GuiBox* box) const {
-    constexpr Int32 kDeepest = 100; // groups of a damaged file may hold each other
     for (Int32 i = 0; box && !box->visible; ++i) box = i < kDeepest ? findBoxById(box->groupId) : nullptr;
     return box;
 }
@@ -99,7 +109,7 @@ GuiBox* NodeGraphArea::getShownBox(GuiBox* box) const {
 NodeGraphArea::GroupWires NodeGraphArea::findGroupWires(const GuiBox& group) const {
     std::unordered_set<Int32> members;
     for (const auto& box : boxes)
-        if (box->groupId == group.boxId) members.insert(box->boxId);
+        if (isWithin(box.get(), group)) members.insert(box->boxId);
     GroupWires wires;
     for (const BoxConnection& line : lines) {
         const Bool fromInside = members.contains(line.fromBoxId), toInside = members.contains(line.toBoxId);
@@ -121,8 +131,7 @@ void NodeGraphArea::updateGroupOutputs() {
         if (!node) continue;
         std::vector<Int32> members;
         for (Int32 i = 0; i < kMostLinks; ++i)
-            if (const GuiBox* member = findBox(getPrmLink(node, kFirstOutput + i));
-                member && member->groupId == group->boxId)
+            if (const GuiBox* member = findBox(getPrmLink(node, kFirstOutput + i)); isWithin(member, *group))
                 addOnce(members, member->boxId);
         for (const BoxConnection& line : findGroupWires(*group).leaving) addOnce(members, line.fromBoxId);
         members.resize(std::min(members.size(), std::size_t(kMostLinks)));
@@ -132,7 +141,8 @@ void NodeGraphArea::updateGroupOutputs() {
     }
 }
 
-// With its members it is saved, copied and seen on other canvases. These may have found an owner after they were grouped.
+// With its members it is saved, copied and seen on other canvases. These may have found an owner after they were
+// grouped.
 void NodeGraphArea::followMembers(const GuiBox& group) {
     BaseList2D *node = group.getObject(), *owner = getShaderOwner(node), *next = nullptr;
     for (const auto& box : boxes) {

@@ -165,6 +165,7 @@ public:
     void enterGroup(Int32 groupId);                                           // 0: the top level
     void updateGroups();                                                      // who is in which, and what can be seen
     std::vector<GuiBox*> withMembers(const std::vector<GuiBox*>& list) const; // of the groups among them
+    Bool isWithin(const GuiBox* box, const GuiBox& group) const;
     GuiBox* getShownBox(GuiBox* box) const; // itself or its closed group; none: on another level
     GuiBox* getWireSource(GuiBox& box, const BoxPin& output) const; // itself, or the member behind the output
     BLPoint getWireStart(GuiBox& source, Int32 pin) const;          // canvas units

@@ -14,7 +14,7 @@ void NodeGraphArea::drawGroupPorts() {
         const BLPoint place = getPortPlace(i);
         if (GuiBox* member = findBoxById(group->outputs[std::size_t(i)].sourceBoxId)) {
             mainContext.setStrokeColor(Vector(0.8));
-            drawWireCurve(view.toScreen(member->pinPosition(0, true)), place);
+            drawWireCurve(view.toScreen(getWireStart(*member, 0)), place);
         }
         if (BaseBitmap* icon = sharedIcons->emptyPinIcon.get(); icon && mainContext.area) {
             DrawBitmap(icon, Int32(place.x - kRadius), Int32(place.y - kRadius), Int32(2 * kRadius), Int32(2 * kRadius),

@@ -103,10 +103,12 @@ void NodeGraphArea::placeNewBoxes(const std::vector<GuiBox*>& added) {
         std::vector<GuiBox*> fed;
         collectWireTargets(*box, fed, false);
         std::erase_if(fed, [](const GuiBox* target) { return target->noStoredLayout; });
+        const GuiBox* above = findBox(getShaderOwner(box->getObject()));
+        if (!above || above == box) above = root;
         if (!fed.empty()) {
             box->setPosition(fed[0]->x - box->w - kGap, fed[0]->y);
-        } else if (root && root != box) {
-            box->setPosition(root->x, root->y + root->h + kGap);
+        } else if (above && above != box) {
+            box->setPosition(above->x, above->y + above->h + kGap);
         } else { // loose nodes that were there first may feed it
             for (const auto& other : boxes)
                 if (!other->noStoredLayout) box->x = std::max(box->x, other->x + other->w + kGap);

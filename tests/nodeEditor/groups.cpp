@@ -214,6 +214,22 @@ TEST_F(NodeGroups, AreCopiedAndDeletedWhole) {
     EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
 }
 
+TEST_F(NodeGroups, InsideOthersLeadOutsideToo) {
+    bench::click(*canvas, groupTitle());
+    bench::pressKey(*g_nodeEditorDialog, 'C', qualifier::qualifierCtrl);
+    choose(groupTitle(), kContent);
+    bench::pressKey(*g_nodeEditorDialog, 'V', qualifier::qualifierCtrl);
+    bench::settle();
+    const GuiBox* inner = canvas->firstSelectedBox();
+    ASSERT_TRUE(inner && inner->isGroup() && inner != group());
+    const BLPoint port = canvas->getPortPlace(0);
+    drag(pixel(inner->pinPosition(0, true)), {Int32(port.x), Int32(port.y)});
+    const BaseList2D* fed = getPrmLink(material, kAlbedoLink);
+    EXPECT_TRUE(fed && fed != mix && fed->GetType() == mix->GetType());
+    ASSERT_EQ(group()->outputs.size(), 1u);
+    EXPECT_EQ(group()->outputs[0].sourceBoxId, box(fed).boxId);
+}
+
 TEST_F(NodeGroups, ANewGroupHidesNothing) {
     add(pluginId::NodeGraphTexture, "New"); // by a script
     g_nodeEditorDialog->showObjectGraph(material, true);
