@@ -158,16 +158,17 @@ void NodeGraphArea::addTree(BaseList2D* node, BoxesOfNodes& known, std::vector<G
 // ---- Changes elsewhere
 
 void NodeGraphArea::bindBoxesToMaterials() {
-    if (!matMngr || matMngr->getCount() == 0) return; // nothing was translated yet
+    const Bool isRendered = matMngr && matMngr->getCount() > 0 && matMngr->document == document;
     std::unordered_set<const BaseList2D*> translated;
-    for (const auto& record : matMngr->records) {
+    for (std::size_t i = 0; isRendered && i < matMngr->records.size(); ++i) {
+        const auto& record = matMngr->records[i];
         if (record->apiMat) translated.insert(record->baseLink.ForceGetLink());
         for (const NodeCacheEntry& entry : record->nodes)
             if (entry.item) translated.insert(entry.shader.get());
     }
     for (const auto& box : boxes) {
         const Bool isShader = !box->ownsShaders, isMaterial = box->getMaterial() != nullptr;
-        const Bool hasNode = (!isShader && !isMaterial) || translated.contains(box->getObject());
+        const Bool hasNode = !isRendered || (!isShader && !isMaterial) || translated.contains(box->getObject());
         if (hasNode && !box->hasEngineNode) assignToPreview(box.get());
         box->hasEngineNode = hasNode;
     }

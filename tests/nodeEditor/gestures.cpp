@@ -132,6 +132,19 @@ TEST_F(NodeEditorTest, ARightClickOnABoxActsOnTheSelectedOnes) {
     EXPECT_EQ(matMngr->getSoloObject(), noise);
 }
 
+TEST_F(NodeEditorTest, OnlyTexturesBecomeLayersOfATexture) {
+    constexpr Int32 kComposite = 10409, kAll = 'A';
+    bench::click(*canvas, title(mix));
+    bench::pressKey(*g_nodeEditorDialog, kAll, qualifier::qualifierCtrl);
+    answerPopup(kComposite);
+    bench::click(*canvas, title(mix), {.button = mouseChannel::mouseRight});
+    bench::settle();
+    const GuiBox* composite = canvas->firstSelectedBox();
+    ASSERT_TRUE(composite && composite->hostPluginId == pluginId::CompositeTexture);
+    EXPECT_EQ(composite->rows.size(), 2u);
+    EXPECT_TRUE(std::ranges::all_of(composite->rows, &BoxPin::isConnected));
+}
+
 TEST_F(NodeEditorTest, MaterialsBecomeLayersOfOneComposite) {
     constexpr Int32 kConvert = 10251;
     for (Int32 i = 0; i < 3; ++i) {
@@ -409,6 +422,7 @@ TEST_F(NodeEditorTest, WhatIsDroppedJoinsTheGraph) {
     EXPECT_TRUE(bench::dropFile(*canvas, title(image), second)); // onto an image: another file
     bench::settle();
     EXPECT_EQ(getPrmString(image, kFile), second.GetString());
+    EXPECT_EQ(box(image).title, "second.png");
     undo();
     undo();
     EXPECT_EQ(canvas->boxes.size(), 3u);
