@@ -91,9 +91,9 @@ void reveal(NodeGraphArea& canvas, const GuiBox& box) {
 // A new node stays where the pointer is, unless that hides its title.
 void finish(NodeGraphArea& canvas, GuiBox& box) {
     canvas.storeLayout(box);
-    const BLPoint title = canvas.view.toScreen({box.x + box.w / 2, box.y + GuiBox::kTitleHeight / 2});
-    if (title.x < canvas.toolStrip.getRoom() || title.y < 0 || title.x > canvas.view.size.x ||
-        title.y > canvas.view.size.y)
+    const Float middle = box.y + GuiBox::kTitleHeight / 2;
+    const BLPoint from = canvas.view.toScreen({box.x, middle}), to = canvas.view.toScreen({box.x + box.w, middle});
+    if (from.x < canvas.toolStrip.getRoom() || to.x > canvas.view.size.x || to.y < 0 || to.y > canvas.view.size.y)
         reveal(canvas, box);
     canvas.selectOnly(&box);
     canvas.Redraw();
