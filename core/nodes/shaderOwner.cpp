@@ -248,9 +248,8 @@ void removeShader(BaseShader* shader) {
 void giveUpShader(BaseShader* shader) {
     Resettlement left;
     left.add(shader, false);
-    left.findUsers(shader ? shader->GetDocument() : nullptr);
+    left.findUsers(shader->GetDocument());
     BaseList2D* other = left.findOtherOwner(shader);
-    recordChange(other);
     removeShader(shader);
     if (other) insertShader(other, shader);
 }

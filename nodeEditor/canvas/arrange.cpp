@@ -94,7 +94,7 @@ BLPoint findWay(const BLRect& moved, const std::vector<BLRect>& others, Bool onl
     constexpr std::size_t kMostWays = 5000;                    // in a crowd only those down are left
     std::set<std::tuple<Float, Float, Float>> ways{{0, 0, 0}}; // length, x, y
     std::set<std::pair<Float, Float>> known;
-    while (true) { // the lowest of them ends in the free
+    while (!ways.empty()) { // the lowest of them ends in the free
         const auto [length, x, y] = ways.extract(ways.begin()).value();
         const BLRect rect{moved.x + x, moved.y + y, moved.w, moved.h};
         const auto hit = std::ranges::find_if(others, [&](const BLRect& other) { return overlap(rect, other); });
@@ -110,6 +110,7 @@ BLPoint findWay(const BLRect& moved, const std::vector<BLRect>& others, Bool onl
         add(right, y);
         add(x, above);
     }
+    return {}; // places in a damaged file may be no numbers
 }
 
 } // namespace

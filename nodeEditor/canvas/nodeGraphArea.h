@@ -92,8 +92,20 @@ public:
 
     // ---- The document and its nodes: host/hostBinding.cpp
     BaseDocument* getOpenDocument() const { return document; } // none: it was closed
+    // Each material keeps its layout for itself; beside others, the whole of it is moved.
+    struct Part {
+        LinkTo<BaseList2D> owner;
+        BLPoint origin{}; // of its layout
+    };
+    struct LeftGraph { // of an open document that is not the active one
+        LinkTo<BaseDocument> document;
+        LinkTo<BaseList2D> shownNode;
+        std::vector<LinkTo<BaseList2D>> otherMaterials;
+        std::vector<Part> parts;
+        LinkTo<BaseMaterial> tempMaterial;
+        CanvasView view;
+    };
     // A material, tag, object, video post or shader with all that feeds it, and other materials beside it.
-    struct LeftGraph;
     void showGraph(BaseList2D* node, Bool reset, const LeftGraph* known = nullptr);
     Bool returnToDocument(BaseDocument& left);                 // as it was seen last; false: nothing of that is there
     void addGraph(BaseList2D* material, const BLPoint& place); // beside what is shown
@@ -287,11 +299,7 @@ private:
     using BoxesOfNodes = std::unordered_map<const BaseList2D*, GuiBox*>;
     void addTree(BaseList2D* node, BoxesOfNodes& known, std::vector<GuiBox*>& added, Int32 depth = 0);
 
-    // host/placing.cpp. Each material keeps its layout for itself; beside others, the whole of it is moved.
-    struct Part {
-        LinkTo<BaseList2D> owner;
-        BLPoint origin{}; // of its layout
-    };
+    // host/placing.cpp
     std::vector<Part> parts;                    // all owners of boxes, but the node whose graph is shown
     BLPoint findOrigin(BaseList2D* node) const; // of the layout that it belongs to
     void noteParts();                           // of the boxes that are there
@@ -324,18 +332,9 @@ private:
     std::vector<BaseList2D*> getRoots() const; // those that are in the document
     LinkTo<BaseMaterial> tempMaterial;
     std::vector<LeftGraph> leftGraphs;
-    Int32 lastBoxId = 99;
+    Int32 lastBoxId = 99;  // that was given
     Int64 passCounter = 0; // walks over the graph
     blHelper mainContext;
     BLImage canvasImage;
     AutoFree<BaseBitmap> screen; // what the host shows
-};
-
-struct NodeGraphArea::LeftGraph { // of an open document that is not the active one
-    LinkTo<BaseDocument> document;
-    LinkTo<BaseList2D> shownNode;
-    std::vector<LinkTo<BaseList2D>> otherMaterials;
-    std::vector<Part> parts;
-    LinkTo<BaseMaterial> tempMaterial;
-    CanvasView view;
 };
