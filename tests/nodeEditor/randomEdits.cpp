@@ -126,6 +126,18 @@ protected:
         select(pickBoxes());
         insertCompositeTexture(*canvas);
     }
+    void convert() { // into a layer of a composite material
+        constexpr std::size_t kMost = 20;
+        const GuiBox& box = pickBox();
+        if (canvas->boxes.size() < kMost && box.hostPluginId == pluginId::LumoraMaterial)
+            convertToSubMaterial(*canvas, box);
+    }
+    void addWired() {
+        constexpr std::size_t kMost = 25;
+        if (canvas->boxes.size() >= kMost) return;
+        select(pickBoxes());
+        insertWiredNode(*canvas, pluginId::Transform);
+    }
     void enterGroup() {
         const GuiBox& box = pickBox();
         canvas->enterGroup(box.isGroup() ? box.boxId : 0);
@@ -172,6 +184,8 @@ protected:
             {"arrange", &RandomEdits::arrange},
             {"align", &RandomEdits::align},
             {"insert a composite", &RandomEdits::insertComposite},
+            {"convert", &RandomEdits::convert},
+            {"add wired", &RandomEdits::addWired},
             {"drag", &RandomEdits::drag},
             {"drag", &RandomEdits::drag},
             {"drag", &RandomEdits::drag},
