@@ -124,12 +124,16 @@ void NodeGraphArea::placePart(GuiBox& first, const std::vector<GuiBox*>& added) 
     BaseList2D* owner = getShaderOwner(first.getObject());
     if (!owner || owner == shownNode || findPart(parts, owner) != parts.end()) return;
     std::vector<GuiBox*> own, fed;
-    for (GuiBox* box : added)
-        if (!box->noStoredLayout && getShaderOwner(box->getObject()) == owner) own.push_back(box);
+    BoxSet waiting; // that have not found their place here
+    for (GuiBox* box : added) {
+        const BaseList2D* each = getShaderOwner(box->getObject());
+        if (!box->noStoredLayout && each == owner) own.push_back(box);
+        if (each != shownNode && findPart(parts, each) == parts.end()) waiting.insert(box);
+    }
     parts.push_back({owner});
     collectWireTargets(first, fed, false);
     std::erase_if(fed, [&](const GuiBox* target) { return getShaderOwner(target->getObject()) == owner; });
     if (!fed.empty() && first.x + first.w > fed[0]->x)
         moveTogether(own, {fed[0]->x - kGap - first.w - first.x, fed[0]->y - first.y});
-    moveTogether(own, findRoom(own, !fed.empty()));
+    moveTogether(own, findRoom(own, !fed.empty(), waiting));
 }
