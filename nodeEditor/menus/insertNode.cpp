@@ -159,7 +159,7 @@ void insertFromMenu(NodeGraphArea& canvas, const NodeCatalogEntry& entry) {
     constexpr Float kDistance = 200, kGap = 60;
     const GuiBox* fed = canvas.firstSelectedBox();
     const std::vector<BaseList2D*> materials = canvas.getMaterials();
-    if (!fed) fed = canvas.findBox(canvas.getShownNode());
+    if (!fed || fed->boxKind == GuiBox::commentFrame) fed = canvas.findBox(canvas.getShownNode());
     if (!fed && !materials.empty()) fed = canvas.findBox(materials.front());
     const BLPoint middle = canvas.view.toCanvas({canvas.view.size.x / 2, canvas.view.size.y / 3});
     const Bool isTaken = fed && std::ranges::any_of(fed->rows, [&](const BoxPin& row) { // else it may be fed itself
