@@ -1,8 +1,6 @@
 // Places boxes side by side.
 #include "core/nodes/shaderTree.h"
-#include "core/nodes/undo.h"
-#include "gui/canvas/animManager.h"
-#include "nodeEditor/canvas/nodeGraphArea.h"
+#include "nodeEditor/canvas/boxGraph.h"
 
 #include <algorithm>
 #include <cmath>
@@ -16,7 +14,7 @@ struct Source {
 };
 
 // What feeds a box, as it is shown; a closed group is fed through its members.
-std::vector<Source> findSources(const NodeGraphArea& canvas, GuiBox& box) {
+std::vector<Source> findSources(const BoxGraph& canvas, GuiBox& box) {
     std::vector<Source> sources;
     const auto add = [&](Int32 boxId, Float height) {
         GuiBox* source = canvas.getShownBox(canvas.findBoxById(boxId));
@@ -29,9 +27,9 @@ std::vector<Source> findSources(const NodeGraphArea& canvas, GuiBox& box) {
     return sources;
 }
 
-using BoxSet = NodeGraphArea::BoxSet;
+using BoxSet = BoxGraph::BoxSet;
 
-BoxSet collectTree(const NodeGraphArea& canvas, GuiBox& root, Bool onlyNew) {
+BoxSet collectTree(const BoxGraph& canvas, GuiBox& root, Bool onlyNew) {
     BoxSet tree{&root};
     std::vector<GuiBox*> reached{&root};
     for (std::size_t i = 0; i < reached.size(); ++i)
@@ -42,8 +40,8 @@ BoxSet collectTree(const NodeGraphArea& canvas, GuiBox& root, Bool onlyNew) {
 
 // What feeds a box stands in a column to its left, from the height of the first wire down, or below what stands there.
 // Below each of these boxes there is room for all that feeds it. Answers where that ends.
-Float arrangeInputs(const NodeGraphArea& canvas, GuiBox& box, const BoxSet& tree, std::vector<GuiBox*>& placed,
-                    BoxSet& done, Int32 depth = 0) {
+Float arrangeInputs(const BoxGraph& canvas, GuiBox& box, const BoxSet& tree, std::vector<GuiBox*>& placed, BoxSet& done,
+                    Int32 depth = 0) {
     constexpr Float kColumnGap = 40, kGap = 10;
     placed.push_back(&box);
     done.insert(&box);
@@ -65,7 +63,7 @@ Float arrangeInputs(const NodeGraphArea& canvas, GuiBox& box, const BoxSet& tree
 
 } // namespace
 
-std::vector<GuiBox*> NodeGraphArea::autoArrange(GuiBox* box, Bool onlyNew) {
+std::vector<GuiBox*> BoxGraph::autoArrange(GuiBox* box, Bool onlyNew) {
     std::vector<GuiBox*> placed;
     BoxSet done;
     if (box) arrangeInputs(*this, *box, collectTree(*this, *box, onlyNew), placed, done);
@@ -115,7 +113,7 @@ BLPoint findWay(const BLRect& moved, const std::vector<BLRect>& others, Bool onl
 
 } // namespace
 
-BLPoint NodeGraphArea::findRoom(const std::vector<GuiBox*>& list, Bool onlyDown, const BoxSet& ignored) const {
+BLPoint BoxGraph::findRoom(const std::vector<GuiBox*>& list, Bool onlyDown, const BoxSet& ignored) const {
     const BoxSet own(list.begin(), list.end());
     std::vector<BLRect> moved, others;
     const Bool isTopLevel = std::ranges::any_of(list, [](const GuiBox* box) { return box->groupId == 0; });
@@ -133,53 +131,7 @@ BLPoint NodeGraphArea::findRoom(const std::vector<GuiBox*>& list, Bool onlyDown,
     return std::ranges::any_of(moved, isHidden) ? findWay(enclose(moved), others, onlyDown) : BLPoint{};
 }
 
-void NodeGraphArea::makeRoom(const std::vector<GuiBox*>& list, Bool onlyDown) const {
+void BoxGraph::makeRoom(const std::vector<GuiBox*>& list, Bool onlyDown) const {
     const BLPoint way = findRoom(list, onlyDown);
     for (GuiBox* box : list) box->setPosition(box->x + way.x, box->y + way.y);
-}
-
-// The new place is stored at once; only the picture follows.
-void NodeGraphArea::slideBox(GuiBox& box, const BLPoint& place, Float width) {
-    constexpr Float kSeconds = 0.2;
-    struct {
-        Float *number, to, from = *number;
-    } const numbers[] = {{&box.x, place.x}, {&box.y, place.y}, {&box.w, width}};
-    for (const auto& [number, to, from] : numbers) *number = to;
-    box.updateLayout(GuiBox::Height::keep);
-    storeLayout(box);
-    if (!animManagerRef) return;
-    AnimEntry move;
-    move.owner = &box;
-    move.changed = [this, &box] {
-        box.updateLayout(GuiBox::Height::keep);
-        Redraw();
-    };
-    for (const auto& [number, to, from] : numbers) {
-        move.animateFromTo(number, kSeconds, from, to);
-        animManagerRef->add(move);
-    }
-}
-
-void NodeGraphArea::alignSelBoxes(Bool inRow) {
-    const std::vector<GuiBox*> selected = collectSelectedBoxes();
-    const UndoStep step(getOpenDocument());
-    const auto mean = [&](Float GuiBox::*number) {
-        Float sum = 0;
-        for (const GuiBox* box : selected) sum += box->*number;
-        return sum / Float(selected.size());
-    };
-    const Float x = mean(&GuiBox::x), y = mean(&GuiBox::y), width = mean(&GuiBox::w);
-    for (GuiBox* box : selected) inRow ? slideBox(*box, {box->x, y}, box->w) : slideBox(*box, {x, box->y}, width);
-}
-
-void NodeGraphArea::setPreviewOfBoxes(Bool onlySelected, Bool on) {
-    const UndoStep step(getOpenDocument());
-    for (const auto& box : boxes) {
-        if (!box->visible || (onlySelected && !box->selected)) continue;
-        box->previewShown = on;
-        box->updateLayout(GuiBox::Height::fromRows);
-        storeLayout(*box);
-        assignToPreview(box.get());
-    }
-    Redraw();
 }

@@ -2,27 +2,12 @@
 // to the members that its outputs stand for and to what feeds its members.
 #include "catalogues/pluginIds.h"
 #include "core/log.h"
-#include "core/nodes/container.h"
-#include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
-#include "core/numberText.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 
 #include <algorithm>
 #include <cmath>
-#include <unordered_set>
-
-namespace {
-
-constexpr Int32 kFirstOutput = 1100, kFirstInput = 1200, kMostLinks = kFirstInput - kFirstOutput;
-
-template <class T>
-void addOnce(std::vector<T>& list, const T& item) {
-    if (std::ranges::find(list, item) == list.end()) list.push_back(item);
-}
-
-} // namespace
 
 // ---- Making and dissolving
 
@@ -58,28 +43,7 @@ void NodeGraphArea::UnGroupSelBoxes(const std::vector<GuiBox*>& list) {
     EventAdd();
 }
 
-std::vector<GuiBox*> NodeGraphArea::withMembers(const std::vector<GuiBox*>& list) const {
-    std::vector<GuiBox*> all;
-    for (GuiBox* box : list) addOnce(all, box);
-    for (std::size_t i = 0; i < all.size(); ++i)
-        for (const auto& box : boxes)
-            if (all[i]->isGroup() && box->groupId == all[i]->boxId) addOnce(all, box.get());
-    return all;
-}
-
 // ---- What is shown
-
-void NodeGraphArea::updateGroups() {
-    std::unordered_map<const BaseList2D*, Int32> groups;
-    for (const auto& box : boxes)
-        if (const BaseList2D* node = box->isGroup() ? box->getObject() : nullptr) groups.emplace(node, box->boxId);
-    if (const GuiBox* open = findBoxById(currentGroup); !open || !open->isGroup()) currentGroup = 0;
-    for (const auto& box : boxes) {
-        const auto group = groups.find(box->group.ForceGetLink());
-        box->groupId = group == groups.end() ? 0 : group->second;
-        box->visible = box->groupId == currentGroup;
-    }
-}
 
 void NodeGraphArea::enterGroup(Int32 groupId) {
     currentGroup = groupId;
@@ -88,58 +52,7 @@ void NodeGraphArea::enterGroup(Int32 groupId) {
     Redraw();
 }
 
-constexpr Int32 kDeepest = 100; // groups of a damaged file may hold each other
-
-// Also in a group inside it.
-Bool NodeGraphArea::isWithin(const GuiBox* box, const GuiBox& group) const {
-    for (Int32 i = 0; box && box->groupId != 0 && i < kDeepest; ++i) {
-        if (box->groupId == group.boxId) return true;
-        box = findBoxById(box->groupId);
-    }
-    return false;
-}
-
-GuiBox* NodeGraphArea::getShownBox(GuiBox* box) const {
-    for (Int32 i = 0; box && !box->visible; ++i) box = i < kDeepest ? findBoxById(box->groupId) : nullptr;
-    return box;
-}
-
 // ---- Outputs
-
-NodeGraphArea::GroupWires NodeGraphArea::findGroupWires(const GuiBox& group) const {
-    std::unordered_set<Int32> members;
-    for (const auto& box : boxes)
-        if (isWithin(box.get(), group)) members.insert(box->boxId);
-    GroupWires wires;
-    for (const BoxConnection& line : lines) {
-        const Bool fromInside = members.contains(line.fromBoxId), toInside = members.contains(line.toBoxId);
-        if (fromInside && !toInside) wires.leaving.push_back(line);
-        if (!fromInside && toInside) wires.entering.push_back(line);
-    }
-    const auto placeOfSource = [&](const BoxConnection& line) {
-        const GuiBox* source = findBoxById(line.fromBoxId);
-        return std::pair(source->y, source->x);
-    };
-    for (auto* list : {&wires.leaving, &wires.entering}) std::ranges::stable_sort(*list, {}, placeOfSource);
-    return wires;
-}
-
-// Those that the group has keep their order; a member that feeds something outside without one gets the next.
-void NodeGraphArea::updateGroupOutputs() {
-    for (const auto& group : boxes) {
-        const BaseList2D* node = group->isGroup() ? group->getObject() : nullptr;
-        if (!node) continue;
-        std::vector<Int32> members;
-        for (Int32 i = 0; i < kMostLinks; ++i)
-            if (const GuiBox* member = findBox(getPrmLink(node, kFirstOutput + i)); isWithin(member, *group))
-                addOnce(members, member->boxId);
-        for (const BoxConnection& line : findGroupWires(*group).leaving) addOnce(members, line.fromBoxId);
-        members.resize(std::min(members.size(), std::size_t(kMostLinks)));
-        group->outputs.resize(members.size(), BoxPin("output", BoxPin::output));
-        for (std::size_t i = 0; i < members.size(); ++i) group->outputs[i].sourceBoxId = members[i];
-        group->updateLayout(GuiBox::Height::keep);
-    }
-}
 
 // With its members it is saved, copied and seen on other canvases. These may have found an owner after they were
 // grouped.
@@ -162,14 +75,15 @@ void NodeGraphArea::storeGroup(const GuiBox& group) {
     for (const BoxPin& output : group.outputs)
         if (const GuiBox* member = findBoxById(output.sourceBoxId)) outputs.push_back(member->getObject());
     for (const BoxConnection& line : findGroupWires(group).entering)
-        if (Int32(inputs.size()) < kMostLinks)
+        if (Int32(inputs.size()) < groupLink::most)
             addOnce<const BaseList2D*>(inputs, findBoxById(line.fromBoxId)->getObject());
 
     BaseContainer data = *node->GetDataInstance();
     if (BaseContainer* layout = data.GetContainerInstance(nodeEntry::boxLayout))
         layout->RemoveData(boxLayoutEntry::oldWires);
-    for (const auto& [first, linked] : {std::pair(kFirstOutput, &outputs), std::pair(kFirstInput, &inputs)})
-        for (Int32 i = 0; i < kMostLinks; ++i)
+    for (const auto& [first, linked] :
+         {std::pair(groupLink::firstOutput, &outputs), std::pair(groupLink::firstInput, &inputs)})
+        for (Int32 i = 0; i < groupLink::most; ++i)
             if (i < Int32(linked->size()))
                 data.SetLink(first + i, (*linked)[std::size_t(i)]);
             else
@@ -195,40 +109,6 @@ void NodeGraphArea::removeGroupOutput(GuiBox& member) {
     std::erase_if(group->outputs, [&](const BoxPin& output) { return output.sourceBoxId == member.boxId; });
     storeGroup(*group);
     updateGroupOutputs();
-}
-
-String NodeGraphArea::groupPortsTip(const GuiBox& group) const {
-    const GroupWires wires = findGroupWires(group);
-    String tip;
-    for (std::size_t i = 0; i < group.outputs.size(); ++i) {
-        tip += String(i == 0 ? "" : "\n") + "out" + numberText(Int32(i)) + ":";
-        for (const BoxConnection& line : wires.leaving) {
-            GuiBox* target = line.fromBoxId == group.outputs[i].sourceBoxId ? findBoxById(line.toBoxId) : nullptr;
-            const BoxPin* row = target ? target->rowAt(line.toPin) : nullptr;
-            if (row) tip += " " + target->title + ":" + row->label;
-        }
-    }
-    return tip;
-}
-
-// ---- Wires at the edge of a group
-
-GuiBox* NodeGraphArea::getWireSource(GuiBox& box, const BoxPin& output) const {
-    return box.isGroup() ? findBoxById(output.sourceBoxId) : &box;
-}
-
-BLPoint NodeGraphArea::getWireStart(GuiBox& source, Int32 pin) const {
-    const GuiBox* shown = getShownBox(&source);
-    if (!shown || shown == &source) return source.pinPosition(pin, true);
-    const auto output = std::ranges::find(shown->outputs, source.boxId, &BoxPin::sourceBoxId);
-    return output == shown->outputs.end() ? BLPoint{shown->x + shown->w, shown->y + GuiBox::kTitleHeight / 2}
-                                          : shown->pinPosition(*output);
-}
-
-BLPoint NodeGraphArea::getWireEnd(GuiBox& target, Int32 row) const {
-    const GuiBox* shown = getShownBox(&target);
-    return !shown || shown == &target ? target.pinPosition(row, false)
-                                      : BLPoint{shown->x, shown->y + GuiBox::kTitleHeight / 2};
 }
 
 // ---- The outputs of the open group

@@ -5,11 +5,8 @@
 // calls joins in. Everything here runs on the GUI thread.
 #pragma once
 
-#include "nodeEditor/canvas/guiBox.h"
+#include "nodeEditor/canvas/boxGraph.h"
 #include "nodeEditor/canvas/toolStrip.h"
-
-#include <unordered_map>
-#include <unordered_set>
 
 class GuiComboBox;
 class IconPreviewThread;
@@ -43,7 +40,7 @@ struct ClipboardBox {
     std::vector<Int32> outputs; // of a group: the members that they stand for
 };
 
-class NodeGraphArea : public GeUserArea {
+class NodeGraphArea : public GeUserArea, public BoxGraph {
 public:
     enum Gesture : Int32 {
         noGesture = 0,
@@ -62,25 +59,12 @@ public:
     ~NodeGraphArea() override;
 
     // ---- What is shown
-    std::vector<std::unique_ptr<GuiBox>> boxes; // in drawing order, comment frames first
-    std::vector<BoxConnection> lines;           // at most one into each row
     CanvasView view;
-    Int32 currentGroup = 0; // the box whose content is shown; 0: the top level
 
-    // ---- Boxes and wires: canvas/graph.cpp
-    GuiBox* findBoxById(Int32 boxId) const;
-    GuiBox* findBox(const BaseList2D* node) const; // that shows it
-    GuiBox* insertBox(std::unique_ptr<GuiBox> box);
-    void removeBox(GuiBox* box); // with its wires; the node stays
-    void resetNodes();           // removes all
-    const BoxConnection* findLineInto(Int32 toBoxId, Int32 toPin) const;
-    void removeConnection(Int32 index);
-    void removeConnectedLines(Int32 boxId);
-    void collectWireTargets(const GuiBox& box, std::vector<GuiBox*>& list, Bool recursive) const; // each once
-    Bool isUpstream(const GuiBox* box, const GuiBox* other) const; // `other` is the box or feeds it
-    void frameBoxes(Bool onlySelected);                            // moves the view
-    BLPoint toCanvasPoint(Float px, Float py) const { return view.toCanvas({px, py}); }
-    Float getZoom() const { return view.zoom; }
+    // canvas/canvasArea.cpp
+    void removeBox(GuiBox* box);        // with its wires; the node stays
+    void resetNodes();                  // removes all
+    void frameBoxes(Bool onlySelected); // moves the view
     void setZoom(Float zoom);
 
     // ---- Wires between nodes of the document: host/wires.cpp
@@ -132,15 +116,10 @@ public:
     static void purgeTempMaterials(BaseDocument* document);
 
     // ---- Selection and deletion: canvas/selection.cpp
-    GuiBox* firstSelectedBox() const;
-    std::vector<GuiBox*> collectSelectedBoxes() const; // in box order
-    std::vector<BaseList2D*> getSelectedObjects() const;
-    GuiBox* boxAtPoint(Float px, Float py, Float margin = reach::kBox) const; // the uppermost; canvas units
-    void showSelected();                                                      // their parameters, in the attribute view
+    void showSelected(); // their parameters, in the attribute view
     void selectOnly(GuiBox* box);
     void selectAllBoxes(Bool select);
-    std::vector<GuiBox*> withUpstream(const std::vector<GuiBox*>& list) const; // and all that feeds them, each once
-    void selectHierarchy(GuiBox* box);                                         // and all that feeds it
+    void selectHierarchy(GuiBox* box); // and all that feeds it
     void renameSelectedBoxes();
     void deleteBoxes(const std::vector<GuiBox*>& list); // with their nodes
 
@@ -157,34 +136,19 @@ public:
     void pasteBoxesAt(const BLPoint& grip);
     void clearClipboard() { clipboardBoxes.clear(), clipboardLines.clear(); }
 
-    // ---- Arrangement: canvas/arrange.cpp
+    // ---- Arrangement: canvas/selection.cpp
     Bool childSelectionOn = false, snapToGridOn = false, snapToNodesOn = false;
     SnapGuide snapGuideX, snapGuideY;
     void alignSelBoxes(Bool inRow); // side by side, or one below the other and equally wide
-    using BoxSet = std::unordered_set<const GuiBox*>;
-    std::vector<GuiBox*> autoArrange(GuiBox* box, Bool onlyNew = false); // and all that feeds it; answers these
-    // The shortest way to a place where boxes that stay together hide no others; not of `ignored`, which will move.
-    // What feeds a box goes only down, to stay on its left.
-    BLPoint findRoom(const std::vector<GuiBox*>& list, Bool onlyDown = false, const BoxSet& ignored = {}) const;
-    void makeRoom(const std::vector<GuiBox*>& list, Bool onlyDown = false) const; // moves them there
     void setPreviewOfBoxes(Bool onlySelected, Bool on);
     void slideBox(GuiBox& box, const BLPoint& place, Float width);
 
     // ---- Groups: canvas/groups.cpp
-    // The wires of a member stay its own; a closed group only lends them its outputs.
     void makeGroupFromSelBoxes(GuiBox& group, const std::vector<GuiBox*>& list);
     void UnGroupSelBoxes(const std::vector<GuiBox*>& list);
-    void enterGroup(Int32 groupId);                                           // 0: the top level
-    void updateGroups();                                                      // who is in which, and what can be seen
-    std::vector<GuiBox*> withMembers(const std::vector<GuiBox*>& list) const; // of the groups among them
-    Bool isWithin(const GuiBox* box, const GuiBox& group) const;
-    GuiBox* getShownBox(GuiBox* box) const; // itself or its closed group; none: on another level
-    GuiBox* getWireSource(GuiBox& box, const BoxPin& output) const; // itself, or the member behind the output
-    BLPoint getWireStart(GuiBox& source, Int32 pin) const;          // canvas units
-    BLPoint getWireEnd(GuiBox& target, Int32 row) const;
+    void enterGroup(Int32 groupId); // 0: the top level
     void addGroupOutput(GuiBox& member);
     void removeGroupOutput(GuiBox& member); // with its wires
-    String groupPortsTip(const GuiBox& group) const;
 
     // Inside a group, its outputs stand at the right edge; a wire dropped there leads to all that the output feeds.
     BLPoint getPortPlace(Int32 port) const;        // pixels
@@ -230,11 +194,6 @@ private:
     void helpForWire(const BoxConnection& wire, BaseContainer& result) const;
 
     // canvas/groups.cpp
-    struct GroupWires {
-        std::vector<BoxConnection> leaving, entering;
-    };
-    GroupWires findGroupWires(const GuiBox& group) const;
-    void updateGroupOutputs(); // after a change of the wires
     void storeGroup(const GuiBox& group);
     void followMembers(const GuiBox& group);
 
@@ -286,7 +245,7 @@ private:
     void expandBelowWire(GuiBox* box);
     Int32 expandedBoxId = -1;
 
-    // canvas/graph.cpp
+    // canvas/canvasArea.cpp
     Bool fitView(Bool onlySelected, CanvasView& fitting) const;
     void showNewGraph(); // as soon as the canvas has its size
     void uncoverBoxes();
