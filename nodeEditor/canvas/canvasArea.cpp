@@ -5,6 +5,16 @@
 
 #include <algorithm>
 
+namespace {
+
+Bool isFocusChange(const BaseContainer& message) {
+    constexpr Int32 kReason = 7;
+    const Int32 reason = message.GetInt32(kReason);
+    return reason == windowMessage::gotFocus || reason == windowMessage::BFM_LOSTFOCUS;
+}
+
+} // namespace
+
 Bool NodeGraphArea::Init() {
     return applyPrefs();
 }
@@ -24,6 +34,19 @@ Bool NodeGraphArea::applyPrefs() {
         if (isOther) assignToPreview(box.get());
     }
     return true;
+}
+
+void NodeGraphArea::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContainer& message) {
+    if (isFocusChange(message) || GetWidth() <= 0 || GetHeight() <= 0) return;
+    OffScreenOn();
+    const BLPoint before = std::exchange(view.size, {Float(x2 - x1), Float(y2 - y1)});
+    if (before.x > 0 && before.y > 0) { // what was in the middle stays there
+        view.offset.x += (view.size.x - before.x) / 2;
+        view.offset.y += (view.size.y - before.y) / 2;
+    }
+    showNewGraph();
+    bindBoxesToMaterials();
+    painter.draw();
 }
 
 // ---- Boxes that go

@@ -7,6 +7,7 @@
 
 #include "nodeEditor/canvas/boxGraph.h"
 #include "nodeEditor/canvas/toolStrip.h"
+#include "nodeEditor/drawing/canvasPainter.h"
 
 class GuiComboBox;
 class IconPreviewThread;
@@ -106,7 +107,7 @@ public:
     // ---- New boxes: host/createBox.cpp
     // Without a node it makes one, in the undo step that is open. The category and rows come from the node's table.
     GuiBox* createGuiBox(BaseList2D* node, Int32 hostPluginId, const BLPoint& position);
-    const BLFontFace& getFontFace() const { return mainContext.face; }
+    const BLFontFace& getFontFace() const { return painter.context.face; }
     void widenForNames(GuiBox& box); // as far as there is room beside it
     void updateRows(GuiBox& box);    // after a change of the node's kind or its count of inputs
 
@@ -169,6 +170,7 @@ public:
     Bool dropBoxOnTarget(GuiBox& box, Float px, Float py, Float tolerance = reach::kWire);
     void openInsertPopup(const WireDrag& wire = {}); // at the pointer, and the search with it
     void closeInsertPopup();
+    GuiComboBox* findOpenList(GuiBox*& owner) const; // of choices; it lies over all else
 
     ToolStrip toolStrip{*this}; // at the left edge
     Bool applyPrefs();          // after a change of the application options
@@ -177,7 +179,7 @@ public:
     Bool Init() override;
     Bool GetMinSize(Int32& width, Int32& height) override;
     void Sized(Int32, Int32) override { toolStrip.fit(); }
-    void DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContainer& message) override; // drawing/
+    void DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContainer& message) override;
     Bool InputEvent(const BaseContainer& message) override;
     Int32 Message(const BaseContainer& message, BaseContainer& result) override; // pointer and bubble help
     void Timer(const BaseContainer& message) override;
@@ -210,7 +212,6 @@ private:
     void endGesture();
     void moveBoxes();
     void selectInBand();
-    GuiComboBox* findOpenList(GuiBox*& owner) const; // of choices; it lies over all else
     Bool giveToOpenList();
     CanvasView viewAtPress;
     Int32 pressedBoxId = -1;
@@ -268,22 +269,6 @@ private:
     void placeNewBoxes(const std::vector<GuiBox*>& added);
     void placePart(GuiBox& first, const std::vector<GuiBox*>& added);
 
-    // drawing/canvasDrawing.cpp. Drawn by the host itself while the context has its area: the option "New style" is
-    // off.
-    void startHostDrawing();
-    void startImage();
-    void finishImage();
-    void drawCaption(const String& text, Float x, Float y, const Vector& color); // from its top
-    void drawGrid();
-    void drawBoxes();
-    void drawOpenList(); // of choices, over all else
-    void drawLines(std::vector<BoxConnection>& list);
-    void drawWireCurve(const BLPoint& start, const BLPoint& end);
-    void drawGesture();
-    void drawGroupPorts();
-    void drawSnapGuide(const SnapGuide& guide);
-    void updateLinePositions(std::vector<BoxConnection>& list);
-
     LinkTo<BaseDocument> document;
     LinkTo<BaseList2D> shownNode;
     std::vector<LinkTo<BaseList2D>> otherMaterials; // that got a box too; undo may take them away and bring them back
@@ -293,7 +278,5 @@ private:
     std::vector<LeftGraph> leftGraphs;
     Int32 lastBoxId = 99;  // that was given
     Int64 passCounter = 0; // walks over the graph
-    blHelper mainContext;
-    BLImage canvasImage;
-    AutoFree<BaseBitmap> screen; // what the host shows
+    CanvasPainter painter{*this};
 };

@@ -16,7 +16,7 @@
 
 NodeGraphArea::NodeGraphArea() : iconThread(std::make_unique<IconPreviewThread>(*this)) {
     const String font = GeGetPluginPath().GetString() + "/res/NotoSans-Regular.ttf";
-    for (blHelper* context : {&mainContext, &toolStrip.context})
+    for (blHelper* context : {&painter.context, &toolStrip.context})
         if (context->face.create_from_file(font.ToUtf8().c_str()) != BL_SUCCESS)
             logPrint("Failed to load a font-face:" + font);
 }
