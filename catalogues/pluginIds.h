@@ -46,8 +46,11 @@ namespace nodeEntry { enum : Int32 { // entries that materials and shaders of an
 }; }
 namespace boxLayoutEntry { enum : Int32 {
     boxPosition = 700, boxSize = 701, boxPreviewSize = 702, boxMode = 703, canvasView = 704, boxPreviewShown = 705,
-    boxRows = 707, boxControlsShown = 708, boxGroup = 709, boxId = 710, boxWires = 711, boxSavedSize = 712,
+    boxRows = 707, boxControlsShown = 708, boxSavedSize = 712,
     boxRowCount = 713, canvasSize = 714, // older files lack these two
+    boxGroup = 715,                      // the group's node
+    canvasParts = 716,                   // of other owners: where their layouts begin
+    oldGroup = 709, oldId = 710, oldWires = 711, // older files number the boxes; these are only read
 }; }
 namespace iconId { enum : Int32 {
     material = 1055061, script = 1055062, medium = 1055063, emission = 1055064, displacement = 1055065, texture = 1055066,

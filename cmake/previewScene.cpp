@@ -36,7 +36,7 @@ ApiNode* makeBall(ApiNodeGraph* graph, ApiNode* material) {
     std::vector<std::int32_t> corners;
     for (int ring = 0; ring <= kRings; ++ring)
         for (int i = 0; i <= kAround; ++i) {
-            const float up = pi * float(ring) / kRings, turn = 2 * pi * float(i) / kAround;
+            const float up = pi * float(ring) / kRings, turn = pi * (2 * float(i) / kAround - 1); // the seam is behind
             points.push_back({std::sin(up) * std::sin(turn), std::cos(up), std::sin(up) * std::cos(turn)});
             uvws.push_back({float(i) / kAround, 1 - float(ring) / kRings, 0});
         }

@@ -55,6 +55,7 @@ static const Page kWindows[] = {
     {.file = "NODEEDITOR.html", .title = "Node editor", .text = "Materials, textures, tags and objects as boxes, joined by wires. Boxes that belong together can be folded into a group.",
      .notes = {{"Boxes",
                 {{"Left button", "Selects a box and moves it. With Shift others join in, and all that feeds them comes along."},
+                 {"Click on one of several selected boxes", "Keeps them all. To have just this one, click the empty canvas first."},
                  {"Left button on the empty canvas", "Selects what lies in the frame that you pull."},
                  {"Ctrl and left button", "Copies the selected boxes to where you drop them."},
                  {"Alt, while a box moves", "Puts it into the wire below it. Pulled up or down out of its chain, it is deleted."},

@@ -277,7 +277,7 @@ Int32 NodeEditorDialog::receiveDrag(const BaseContainer& message, BaseContainer&
     if (type != dragType::dragNodes && type != dragType::dragImage && type != dragType::dragAssets) return false;
     if (!message.GetBool(dragEntry::dropped)) return SetDragDestination(pointer::pointerPin);
 
-    const BLPoint place = canvas->toCanvasPoint(x, y);
+    const BLPoint place = canvas->view.toCanvas({Float(x), Float(y)});
     std::vector<Filename> files;
     if (type == dragType::dragImage) files.push_back(*static_cast<const Filename*>(object));
     if (type == dragType::dragAssets) {

@@ -64,12 +64,6 @@ void showInNodeEditor(BaseMaterial* material) {
     if (openWindow(nodeEditorWindow) && g_nodeEditorDialog) g_nodeEditorDialog->showObjectGraph(material, true);
 }
 
-void switchPreview(BaseMaterial* material) { // null: off
-    matMngr->setPreviewMaterial(material);
-    setMaterialPreviewMode(material != nullptr, material);
-    requestApiUpdate("PreviewMode");
-}
-
 void switchObjectTag(BaseObject& object) {
     BaseDocument* document = object.GetDocument();
     {
@@ -182,9 +176,9 @@ void RenderView::contextMenu(const Click& click) {
     const Int32 chosen = showMenuAtMouse(makeMenu(target, copiedMaterial != nullptr, readoutShown));
     switch (chosen) {
     case disablePreview:
-        return switchPreview(nullptr);
+        return setMaterialPreviewMode(false, nullptr);
     case previewMode:
-        return switchPreview(target.material);
+        return setMaterialPreviewMode(true, target.material);
     case nodeEditor:
         return showInNodeEditor(target.material);
     case selectMaterial:

@@ -1,5 +1,6 @@
 // The viewer's material-preview mode: in place of the scene the engine renders one material on a scene of its own.
 #include "viewer/previewMode.h"
+#include "core/engine/apiUpdate.h"
 #include "core/engine/engineGraph.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/enginePin.h"
@@ -60,16 +61,16 @@ void setMaterialPreviewMode(Bool on, BaseMaterial* material) {
         if (slot) slot->connectTo(Pin::input, nullptr);
         renderThrough(liveController->renderTarget);
         matMngr->setPreviewMaterial(nullptr);
+        if (materialPreview->isOn) requestApiUpdate("PreviewMode");
         materialPreview->isOn = false;
         materialPreview->graph = nullptr;
         return;
     }
-    if (slot && slot->connectedNode(Pin::input) != shown) {
-        slot->connectTo(Pin::input, shown);
-        matMngr->setPreviewMaterial(material);
-    }
+    if (slot && slot->connectedNode(Pin::input) != shown) slot->connectTo(Pin::input, shown);
+    matMngr->setPreviewMaterial(material);
     renderThrough(getPreviewRenderTarget());
     materialPreview->isOn = true;
+    requestApiUpdate("PreviewMode");
 }
 
 BaseMaterial* getPreviewMaterial() {

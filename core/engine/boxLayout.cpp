@@ -13,18 +13,17 @@ void storeBoxLayout(const BaseList2D* node, Lumora::ApiItem* item) {
     const Vector position = layout->GetVector(boxPosition), size = layout->GetVector(boxSize, Vector(100, 100, 0));
     String text;
     for (const Float number : {position.x, position.y, size.x, size.y}) text += String::FloatToString(number, 3) + " ";
-    for (const Int32 number :
-         {layout->GetInt32(boxMode), layout->GetInt32(boxPreviewSize, 32), Int32(layout->GetBool(boxControlsShown)),
-          Int32(layout->GetBool(boxPreviewShown, true)), layout->GetInt32(boxId)})
+    for (const Int32 number : {layout->GetInt32(boxMode), layout->GetInt32(boxPreviewSize, 32),
+                               Int32(layout->GetBool(boxControlsShown)), Int32(layout->GetBool(boxPreviewShown, true))})
         text += numberText(number) + " ";
-    item->setPluginDataStr(("<GuiBox=" + text + numberText(layout->GetInt32(boxGroup)) + ">").ToUtf8());
+    item->setPluginDataStr(("<GuiBox=" + text + "0 0>").ToUtf8()); // boxes had numbers once
 }
 
 void readBoxLayout(const Lumora::ApiItem& item, BaseList2D& node) {
     std::istringstream text(getPluginDataTag(item, "GuiBox="));
     text.imbue(std::locale::classic());
     Float x = 0, y = 0, width = 0, height = 0;
-    Int32 mode = 0, previewSize = 0, controls = 0, preview = 0, id = 0, group = 0;
+    Int32 mode = 0, previewSize = 0, controls = 0, preview = 0;
     if (!(text >> x >> y >> width >> height >> mode >> previewSize >> controls >> preview)) return;
     BaseContainer layout; // nothing of an earlier one stays
     layout.SetVector(boxPosition, {x, y, 0});
@@ -33,8 +32,6 @@ void readBoxLayout(const Lumora::ApiItem& item, BaseList2D& node) {
     layout.SetInt32(boxPreviewSize, previewSize);
     layout.SetBool(boxControlsShown, controls != 0);
     layout.SetBool(boxPreviewShown, preview != 0);
-    if (text >> id) layout.SetInt32(boxId, id); // older texts end before
-    if (text >> group) layout.SetInt32(boxGroup, group);
     node.GetDataInstance()->SetContainer(nodeEntry::boxLayout, layout);
 }
 

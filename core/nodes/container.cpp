@@ -1,7 +1,5 @@
 #include "core/nodes/container.h"
 
-#include "catalogues/pluginIds.h"
-
 #include <algorithm>
 
 GeData toData(const table::Val& value) {
@@ -123,7 +121,7 @@ void sumContainerValues(const BaseDocument* document, const BaseContainer* conta
 
 Int32 getStoredBoxId(const BaseList2D* node) {
     const BaseContainer* layout = node ? node->GetDataInstance()->GetContainerInstance(nodeEntry::boxLayout) : nullptr;
-    return layout ? layout->GetInt32(boxLayoutEntry::boxId) : 0;
+    return layout ? layout->GetInt32(boxLayoutEntry::oldId) : 0;
 }
 
 const BaseContainer* requestData(BaseObject* object, BaseContainer& store) {

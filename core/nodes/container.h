@@ -2,18 +2,19 @@
 #pragma once
 
 #include "c4d.h"
+#include "catalogues/pluginIds.h"
 #include "catalogues/value.h"
 
 GeData toData(const table::Val& value); // of the value's own type
 
-// Every link in a container and in those inside it.
+// Every link in a container and in those inside it, but for what the node editor notes there.
 template <class Container, class Visit>
 void forEachLink(Container& container, const Visit& visit) {
     for (Int32 i = 0; i < container.GetCount(); ++i) {
         auto* value = container.GetIndexData(i);
         if (auto* link = value->GetBaseLink())
             visit(*link);
-        else if (auto* inner = value->GetContainer())
+        else if (auto* inner = value->GetContainer(); inner && container.GetIndexId(i) != nodeEntry::boxLayout)
             forEachLink(*inner, visit);
     }
 }
@@ -41,7 +42,7 @@ struct ChangeTotals {
 void sumContainerValues(const BaseDocument* document, const BaseContainer* container, ChangeTotals& totals,
                         Bool followLinks);
 
-Int32 getStoredBoxId(const BaseList2D* node); // of the node editor; 0: none
+Int32 getStoredBoxId(const BaseList2D* node); // that older files have for the node editor; 0: none
 
 // What a particle object of another plug-in says of its particles (dataAnswer); null: nothing. `store` holds the
 // answer.

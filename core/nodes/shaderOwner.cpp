@@ -5,6 +5,7 @@
 #include "core/nodes/undo.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace {
 
@@ -51,6 +52,7 @@ public:
         visitObjects(document->GetFirstObject());
         for (BaseMaterial* each = document->GetFirstMaterial(); each; each = each->GetNext()) visit(each);
         visitRenderData(document->GetFirstRenderData());
+        visitGroups();
     }
 
     // Looks only at the present owners of the shaders.
@@ -59,6 +61,7 @@ public:
         for (BaseShader* shader : shaders)
             if (BaseList2D* owner = getShaderOwner(shader); owner && !isIn(present, owner)) present.push_back(owner);
         for (BaseList2D* owner : present) visit(owner);
+        visitGroups();
     }
 
     Bool isEmpty() const { return shaders.empty(); }
@@ -67,6 +70,14 @@ public:
     Bool isNeeded(const BaseList2D* shader) const {
         const auto found = owners.find(shader);
         return found != owners.end() && !found->second.empty();
+    }
+
+    BaseList2D* findOtherOwner(BaseShader* shader) const { // that needs it
+        const auto found = owners.find(shader);
+        if (found == owners.end()) return nullptr;
+        const auto other = std::ranges::find_if(
+            found->second, [present = getShaderOwner(shader)](const BaseList2D* owner) { return owner != present; });
+        return other == found->second.end() ? nullptr : *other;
     }
 
     void need(const BaseList2D* shader, BaseList2D* owner) {
@@ -100,6 +111,8 @@ private:
     const BaseList2D* leaving;
     std::vector<BaseShader*> shaders;
     std::unordered_map<const BaseList2D*, std::vector<BaseList2D*>> owners; // that need the shader
+    std::vector<BaseList2D*> groups;
+    std::unordered_set<const BaseList2D*> usedGroups;
 
     static Int32 getDepth(const BaseShader* shader) {
         Int32 depth = 0;
@@ -114,10 +127,24 @@ private:
     }
 
     void visit(BaseList2D* node) {
+        if (node->GetType() == pluginId::NodeGraphTexture)
+            groups.push_back(node);
+        else
+            visitTargets(node);
+        forEachShaderBelow(node, [&](BaseShader* below) { visit(below); });
+    }
+
+    void visitTargets(BaseList2D* node) {
         forEachTarget(node, [&](const BaseList2D* target) {
             if (contains(target) && !contains(node)) need(target, getShaderOwner(node));
+            if (target->GetType() == pluginId::NodeGraphTexture) usedGroups.insert(target);
         });
-        forEachShaderBelow(node, [&](BaseShader* below) { visit(below); });
+    }
+
+    // A group of boxes in the node editor lists them, and needs them only if it is used as a texture itself.
+    void visitGroups() {
+        for (BaseList2D* group : std::exchange(groups, {}))
+            if (usedGroups.contains(group)) visitTargets(group);
     }
 
     void visitObjects(BaseObject* object) {
@@ -218,6 +245,15 @@ void removeShader(BaseShader* shader) {
     above->Message(nodeMessage::MSG_UPDATE);
 }
 
+void giveUpShader(BaseShader* shader) {
+    Resettlement left;
+    left.add(shader, false);
+    left.findUsers(shader->GetDocument());
+    BaseList2D* other = left.findOtherOwner(shader);
+    removeShader(shader);
+    if (other) insertShader(other, shader);
+}
+
 namespace {
 
 void removeShadersOf(std::span<BaseList2D* const> owners, const BaseDocument* document) {
@@ -284,6 +320,8 @@ BaseShader* copyShader(BaseShader* shader, BaseList2D* owner, ShaderCopies* earl
         addInputs(addInputs, original);
     }
     const auto relink = [&](const auto& self, BaseShader* copy) -> void {
+        if (BaseContainer* layout = copy->GetDataInstance()->GetContainerInstance(nodeEntry::boxLayout))
+            layout->RemoveData(boxLayoutEntry::boxGroup); // that holds the original
         forEachLink(*copy->GetDataInstance(), [&](BaseLink& link) {
             const BaseList2D* target = link.ForceGetLink();
             if (const auto found = copies.find(target); found != copies.end()) link.SetLink(found->second);

@@ -24,6 +24,7 @@ void replaceShader(BaseList2D* user, Int32 linkId, BaseShader* shader);
 
 // Shaders that are taken out stay the host's, for undo.
 void removeShader(BaseShader* shader);                         // it alone; what lies below it takes its place
+void giveUpShader(BaseShader* shader);                         // the same, unless another owner needs it: it goes there
 void removeShaderList(BaseList2D* owner);                      // all that it owns; what others need moves to them
 void removeShaderLists(std::span<BaseMaterial* const> owners); // at once, which is quicker than one by one
 

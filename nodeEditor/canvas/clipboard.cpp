@@ -39,10 +39,13 @@ void NodeGraphArea::copySelBoxes(const BLPoint& grip) {
                           .isShown = box->visible,
                           .hostPluginId = box->hostPluginId,
                           .oldBoxId = box->boxId,
+                          .oldGroupId = box->groupId,
                           .title = node->GetName(),
                           .data = *node->GetDataInstance()};
         forEachLink(copy.data, [](BaseLink& link) { link.SetLink(nullptr); });
         copy.data.RemoveData(nodeEntry::engineNodeStamp); // by which the way back from the engine finds the original
+        if (BaseContainer* layout = copy.data.GetContainerInstance(nodeEntry::boxLayout))
+            for (const Int32 own : {boxGroup, canvasParts, oldGroup, oldId}) layout->RemoveData(own);
         if (box->isGroup())
             for (const BoxPin& output : box->outputs) copy.outputs.push_back(output.sourceBoxId);
         clipboardBoxes.push_back(std::move(copy));
@@ -78,6 +81,7 @@ void NodeGraphArea::pasteBoxesAt(const BLPoint& grip) {
     logMsg(LOG_NODES, "pasteTempBoxes");
     const UndoStep step(getOpenDocument());
     std::unordered_map<Int32, Int32> newIds;
+    const GuiBox* open = findBoxById(currentGroup);
     selectAllBoxes(false);
     for (const ClipboardBox& copy : clipboardBoxes) {
         const BLPoint place{copy.rect.x + grip.x, copy.rect.y + grip.y};
@@ -85,10 +89,9 @@ void NodeGraphArea::pasteBoxesAt(const BLPoint& grip) {
         if (!box) continue;
         BaseList2D* node = box->getObject();
         BaseContainer data = copy.data, layout = data.GetContainer(nodeEntry::boxLayout);
-        layout.SetVector(boxPosition, Vector(place.x, place.y, 0));
+        layout.SetVector(boxPosition, Vector(place.x - box->origin.x, place.y - box->origin.y, 0));
         layout.SetVector(boxSize, Vector(copy.rect.w, copy.rect.h, 0));
-        layout.SetInt32(boxGroup, currentGroup);
-        layout.SetInt32(boxId, box->boxId);
+        if (open) layout.SetLink(boxGroup, open->getObject());
         data.SetContainer(nodeEntry::boxLayout, layout);
         data.SetBool(nodeEntry::previewThreaded, false);
         copyContainerRange(&data, node->GetDataInstance(), 0, INT32_MAX);
@@ -102,8 +105,9 @@ void NodeGraphArea::pasteBoxesAt(const BLPoint& grip) {
         newIds[copy.oldBoxId] = box->boxId;
     }
     for (const ClipboardBox& copy : clipboardBoxes) // members come into the copy of their group
-        if (const Int32 group = copy.data.GetContainer(nodeEntry::boxLayout).GetInt32(boxGroup); newIds.contains(group))
-            if (GuiBox* box = findBoxById(newIds[copy.oldBoxId])) box->groupId = newIds[group];
+        if (const GuiBox* group = newIds.contains(copy.oldGroupId) ? findBoxById(newIds[copy.oldGroupId]) : nullptr)
+            if (GuiBox* box = findBoxById(newIds[copy.oldBoxId])) box->group = group->getObject();
+    updateGroups();
     for (const BoxConnection& line : clipboardLines)
         if (newIds.contains(line.fromBoxId) && newIds.contains(line.toBoxId))
             connectBoxes(newIds[line.fromBoxId], line.fromPin, newIds[line.toBoxId], line.toPin);
@@ -112,7 +116,6 @@ void NodeGraphArea::pasteBoxesAt(const BLPoint& grip) {
             if (GuiBox* box = newIds.contains(member) ? findBoxById(newIds[member]) : nullptr) addGroupOutput(*box);
     for (GuiBox* box : collectSelectedBoxes()) assignToPreview(box);
     updateGroupOutputs();
-    updateGroupVisibility();
     for (const auto& box : boxes) box->selected &= box->visible;
     writeBoxValuesToC4D();
     showSelected();

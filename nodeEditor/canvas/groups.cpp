@@ -1,39 +1,13 @@
-// Boxes inside a box: the canvas shows one group at a time. A group's node links to the members that its outputs stand
-// for and to what feeds its members; it also keeps the wires of each output.
+// Boxes inside a box: the canvas shows one group at a time. The node of a member links to that of its group, and this
+// to the members that its outputs stand for and to what feeds its members.
 #include "catalogues/pluginIds.h"
 #include "core/log.h"
-#include "core/nodes/container.h"
-#include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
-#include "core/numberText.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 
 #include <algorithm>
 #include <cmath>
-#include <unordered_set>
-
-namespace {
-
-constexpr Int32 kFirstOutput = 1100, kFirstInput = 1200, kMostLinks = kFirstInput - kFirstOutput;
-
-Int64 packWire(const BoxConnection& wire) {
-    const auto part = [](Int32 number, Int32 shift) { return UInt64(number & 0xFFFF) << shift; };
-    return Int64(part(wire.fromBoxId, 48) | part(wire.fromPin, 32) | part(wire.toBoxId, 16) | part(wire.toPin, 0));
-}
-
-Int32 countStoredOutputs(const BaseList2D& group) {
-    const BaseContainer* layout = group.GetDataInstance()->GetContainerInstance(nodeEntry::boxLayout);
-    const BaseContainer* outputs = layout ? layout->GetContainerInstance(boxLayoutEntry::boxWires) : nullptr;
-    return outputs ? std::min(outputs->GetCount(), kMostLinks) : 0;
-}
-
-template <class T>
-void addOnce(std::vector<T>& list, const T& item) {
-    if (std::ranges::find(list, item) == list.end()) list.push_back(item);
-}
-
-} // namespace
 
 // ---- Making and dissolving
 
@@ -41,13 +15,13 @@ void NodeGraphArea::makeGroupFromSelBoxes(GuiBox& group, const std::vector<GuiBo
     logMsg(LOG_NODES, "makeGroupFromSelBoxes");
     const UndoStep step(getOpenDocument());
     for (GuiBox* box : list)
-        if (box->getObject() && box != &group) box->groupId = group.boxId;
+        if (box != &group) box->group = group.getObject();
+    updateGroups();
     updateGroupOutputs();
     if (group.outputs.empty()) // what feeds nothing yet is meant for outside
         for (GuiBox* box : list)
             if (std::ranges::find(lines, box->boxId, &BoxConnection::fromBoxId) == lines.end()) addGroupOutput(*box);
     group.updateLayout(GuiBox::Height::fromRows);
-    updateGroupVisibility();
     selectOnly(&group);
     writeBoxValuesToC4D();
     EventAdd();
@@ -59,122 +33,57 @@ void NodeGraphArea::UnGroupSelBoxes(const std::vector<GuiBox*>& list) {
     for (GuiBox* group : list) {
         if (!group->isGroup()) continue;
         for (const auto& box : boxes)
-            if (box->groupId == group->boxId) box->groupId = group->groupId;
+            if (box->groupId == group->boxId) box->group = group->group;
         if (BaseList2D* node = group->getObject()) removeShader(static_cast<BaseShader*>(node));
         removeBox(group);
     }
     selectOnly(nullptr);
-    updateGroupVisibility();
+    updateGroups();
     writeBoxValuesToC4D();
     EventAdd();
 }
 
-std::vector<GuiBox*> NodeGraphArea::withMembers(const std::vector<GuiBox*>& list) const {
-    std::vector<GuiBox*> all;
-    for (GuiBox* box : list) addOnce(all, box);
-    for (std::size_t i = 0; i < all.size(); ++i)
-        for (const auto& box : boxes)
-            if (all[i]->isGroup() && box->groupId == all[i]->boxId) addOnce(all, box.get());
-    return all;
-}
-
 // ---- What is shown
-
-void NodeGraphArea::updateGroupVisibility() {
-    const auto isGroup = [&](Int32 id) {
-        const GuiBox* box = findBoxById(id);
-        return box && box->isGroup();
-    };
-    if (!isGroup(currentGroup)) currentGroup = 0;
-    for (const auto& box : boxes) {
-        if (box->groupId != 0 && !isGroup(box->groupId)) box->groupId = 0; // its group has gone
-        box->visible = box->groupId == currentGroup;
-    }
-}
 
 void NodeGraphArea::enterGroup(Int32 groupId) {
     currentGroup = groupId;
     selectOnly(nullptr); // nothing that cannot be seen is selected
-    updateGroupVisibility();
+    updateGroups();
     Redraw();
-}
-
-GuiBox* NodeGraphArea::getShownBox(GuiBox* box) const {
-    constexpr Int32 kDeepest = 100; // groups of a damaged file may hold each other
-    for (Int32 i = 0; box && !box->visible; ++i) box = i < kDeepest ? findBoxById(box->groupId) : nullptr;
-    return box;
-}
-
-// A copy of a material brings the numbers of the first one's boxes. Where its group got another, the members follow.
-void NodeGraphArea::findMembers(const std::vector<GuiBox*>& added) {
-    for (const GuiBox* group : added) {
-        BaseList2D* node = group->isGroup() ? group->getObject() : nullptr;
-        const Int32 stored = node ? getStoredBoxId(node) : 0;
-        if (stored == 0) continue; // it was never shown, and has no members
-        for (GuiBox* box : added)
-            if (box->groupId == stored && getShaderOwner(box->getObject()) == getShaderOwner(node))
-                box->groupId = group->boxId;
-    }
 }
 
 // ---- Outputs
 
-NodeGraphArea::GroupWires NodeGraphArea::findGroupWires(const GuiBox& group) const {
-    std::unordered_set<Int32> members;
-    for (const auto& box : boxes)
-        if (box->groupId == group.boxId) members.insert(box->boxId);
-    GroupWires wires;
-    for (const BoxConnection& line : lines) {
-        const Bool fromInside = members.contains(line.fromBoxId), toInside = members.contains(line.toBoxId);
-        if (fromInside && !toInside) wires.leaving.push_back(line);
-        if (!fromInside && toInside) wires.entering.push_back(line);
+// With its members it is saved, copied and seen on other canvases. These may have found an owner after they were
+// grouped.
+void NodeGraphArea::followMembers(const GuiBox& group) {
+    BaseList2D *node = group.getObject(), *owner = getShaderOwner(node), *next = nullptr;
+    for (const auto& box : boxes) {
+        BaseList2D* found = box->groupId == group.boxId ? getShaderOwner(box->getObject()) : nullptr;
+        if (!found || found == tempMaterial.get()) continue;
+        if (found == owner) return;
+        next = found;
     }
-    for (auto* list : {&wires.leaving, &wires.entering}) std::ranges::sort(*list, {}, packWire); // however they came
-    return wires;
-}
-
-// Those that the group has keep their order; a member that feeds something outside without one gets the next.
-void NodeGraphArea::updateGroupOutputs() {
-    for (const auto& group : boxes) {
-        const BaseList2D* node = group->isGroup() ? group->getObject() : nullptr;
-        if (!node) continue;
-        std::vector<Int32> members;
-        for (Int32 i = 0, count = countStoredOutputs(*node); i < count; ++i)
-            if (const GuiBox* member = findBox(getPrmLink(node, kFirstOutput + i));
-                member && member->groupId == group->boxId)
-                addOnce(members, member->boxId);
-        for (const BoxConnection& line : findGroupWires(*group).leaving) addOnce(members, line.fromBoxId);
-        members.resize(std::min(members.size(), std::size_t(kMostLinks)));
-        group->outputs.resize(members.size(), BoxPin("output", BoxPin::output));
-        for (std::size_t i = 0; i < members.size(); ++i) group->outputs[i].sourceBoxId = members[i];
-        group->updateLayout(GuiBox::Height::keep);
-    }
+    if (next) insertShader(next, static_cast<BaseShader*>(node));
 }
 
 // The open undo step records it.
 void NodeGraphArea::storeGroup(const GuiBox& group) {
     BaseList2D* node = group.getObject();
     if (!node) return;
-    const GroupWires wires = findGroupWires(group);
-    BaseContainer stored;
     std::vector<const BaseList2D*> outputs, inputs;
-    for (const BoxPin& output : group.outputs) {
-        const GuiBox* member = findBoxById(output.sourceBoxId);
-        BaseContainer packed;
-        for (const BoxConnection& line : wires.leaving)
-            if (line.fromBoxId == output.sourceBoxId) packed.SetInt64(packed.GetCount(), packWire(line));
-        stored.SetContainer(Int32(outputs.size()), packed);
-        outputs.push_back(member ? member->getObject() : nullptr);
-    }
-    for (const BoxConnection& line : wires.entering)
-        if (const GuiBox* source = findBoxById(line.fromBoxId); source && Int32(inputs.size()) < kMostLinks)
-            addOnce<const BaseList2D*>(inputs, source->getObject());
+    for (const BoxPin& output : group.outputs)
+        if (const GuiBox* member = findBoxById(output.sourceBoxId)) outputs.push_back(member->getObject());
+    for (const BoxConnection& line : findGroupWires(group).entering)
+        if (Int32(inputs.size()) < groupLink::most)
+            addOnce<const BaseList2D*>(inputs, findBoxById(line.fromBoxId)->getObject());
 
-    BaseContainer data = *node->GetDataInstance(), layout = data.GetContainer(nodeEntry::boxLayout);
-    layout.SetContainer(boxLayoutEntry::boxWires, stored);
-    data.SetContainer(nodeEntry::boxLayout, layout);
-    for (const auto& [first, linked] : {std::pair(kFirstOutput, &outputs), std::pair(kFirstInput, &inputs)})
-        for (Int32 i = 0; i < kMostLinks; ++i)
+    BaseContainer data = *node->GetDataInstance();
+    if (BaseContainer* layout = data.GetContainerInstance(nodeEntry::boxLayout))
+        layout->RemoveData(boxLayoutEntry::oldWires);
+    for (const auto& [first, linked] :
+         {std::pair(groupLink::firstOutput, &outputs), std::pair(groupLink::firstInput, &inputs)})
+        for (Int32 i = 0; i < groupLink::most; ++i)
             if (i < Int32(linked->size()))
                 data.SetLink(first + i, (*linked)[std::size_t(i)]);
             else
@@ -200,40 +109,6 @@ void NodeGraphArea::removeGroupOutput(GuiBox& member) {
     std::erase_if(group->outputs, [&](const BoxPin& output) { return output.sourceBoxId == member.boxId; });
     storeGroup(*group);
     updateGroupOutputs();
-}
-
-String NodeGraphArea::groupPortsTip(const GuiBox& group) const {
-    const GroupWires wires = findGroupWires(group);
-    String tip;
-    for (std::size_t i = 0; i < group.outputs.size(); ++i) {
-        tip += String(i == 0 ? "" : "\n") + "out" + numberText(Int32(i)) + ":";
-        for (const BoxConnection& line : wires.leaving) {
-            GuiBox* target = line.fromBoxId == group.outputs[i].sourceBoxId ? findBoxById(line.toBoxId) : nullptr;
-            const BoxPin* row = target ? target->rowAt(line.toPin) : nullptr;
-            if (row) tip += " " + target->title + ":" + row->label;
-        }
-    }
-    return tip;
-}
-
-// ---- Wires at the edge of a group
-
-GuiBox* NodeGraphArea::getWireSource(GuiBox& box, const BoxPin& output) const {
-    return box.isGroup() ? findBoxById(output.sourceBoxId) : &box;
-}
-
-BLPoint NodeGraphArea::getWireStart(GuiBox& source, Int32 pin) const {
-    const GuiBox* shown = getShownBox(&source);
-    if (!shown || shown == &source) return source.pinPosition(pin, true);
-    const auto output = std::ranges::find(shown->outputs, source.boxId, &BoxPin::sourceBoxId);
-    return output == shown->outputs.end() ? BLPoint{shown->x + shown->w, shown->y + GuiBox::kTitleHeight / 2}
-                                          : shown->pinPosition(*output);
-}
-
-BLPoint NodeGraphArea::getWireEnd(GuiBox& target, Int32 row) const {
-    const GuiBox* shown = getShownBox(&target);
-    return !shown || shown == &target ? target.pinPosition(row, false)
-                                      : BLPoint{shown->x, shown->y + GuiBox::kTitleHeight / 2};
 }
 
 // ---- The outputs of the open group

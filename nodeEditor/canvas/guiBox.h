@@ -111,8 +111,9 @@ public:
 
     // ---- What it stands for
     const Int32 hostPluginId;
-    Int32 boxId;       // of its canvas, from 100
-    Int32 groupId = 0; // the box that holds it; 0: none
+    const Int32 boxId; // of its canvas, from 100; each is given once, and none is stored
+    BaseLink group;    // the node of the group that holds it
+    Int32 groupId = 0; // the box of that group, as the canvas found it; 0: it does not show the group, or there is none
     UInt32 category;   // `NodeCategory`
     Kind boxKind;
     Bool ownsShaders = false;  // a material, tag, object or video post; else a shader
@@ -138,6 +139,7 @@ public:
     Bool selected = false, showControls, previewShown = false, nodeDisabled = false;
     Bool hovered = false;
     Bool headerButtons = false;           // the toggles in its title are there: it was clicked last
+    BLPoint origin{};                     // of its owner's layout on this canvas
     Bool noStoredLayout = true;           // the canvas finds a place for it
     Bool isOldLayout = false;             // of a time when boxes did not make room for their names
     Int64 passStamp = 0;                  // the walk over the graph that reached it last
@@ -204,9 +206,11 @@ public:
     Int32 edgeFlags = 0; // that are dragged
 
     // ---- The layout kept with the node, so that it is saved with the document: host/boxStore.cpp
-    void writeLayout(const CanvasView& view); // only what has changed; undo brings it back
-    Bool readLayout();                        // false: none is stored
-    Bool readView(CanvasView& view) const;    // of a material, tag or object
+    // Only what has changed; undo brings it back. The view is that of a material, tag or object; one that has none yet
+    // takes it even if the canvas shows another's graph.
+    void writeLayout(const CanvasView& view, Bool ownsCanvas);
+    Bool readLayout();                     // false: none is stored
+    Bool readView(CanvasView& view) const; // false: none is stored
 
     // ---- Drawing: drawing/boxDrawing.cpp, drawing/boxPicture.cpp
     void drawBL(blHelper& canvas, const CanvasView& view, Bool solo);

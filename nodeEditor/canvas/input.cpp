@@ -1,6 +1,7 @@
 // Mouse and keys on the canvas. A gesture lasts from a press to the release; all that it changes is one undo step.
 #include "core/messages.h"
 #include "core/nodes/undo.h"
+#include "gui/canvas/animManager.h"
 #include "gui/canvas/comboBox.h"
 #include "materials/matManager.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
@@ -330,4 +331,27 @@ Bool NodeGraphArea::keyEvent(Int32 code, Int32 qualifiers) {
         return false;
     Redraw();
     return true;
+}
+
+// ---- A place for a node that is searched for
+
+void NodeGraphArea::openInsertPopup(const WireDrag& wire) {
+    constexpr Float kWidth = 100, kSeconds = 0.4;
+    const BLPoint place = view.toCanvas(pointerPos);
+    insertPopup = {.shown = true,
+                   .fromBoxId = wire.fromBoxId,
+                   .fromPin = wire.fromPin,
+                   .toBoxId = wire.toBoxId,
+                   .toPin = wire.toPin};
+    insertPopup.rect.x = place.x, insertPopup.rect.y = place.y;
+    AnimEntry growth;
+    growth.changed = [this] { Redraw(); };
+    growth.animateTo(&insertPopup.rect.w, kSeconds, kWidth);
+    animManagerRef->add(growth);
+    SpecialEventAdd(privateMessage::openNodeSearch);
+}
+
+void NodeGraphArea::closeInsertPopup() {
+    insertPopup.shown = false;
+    Redraw();
 }

@@ -5,11 +5,9 @@
 // calls joins in. Everything here runs on the GUI thread.
 #pragma once
 
-#include "nodeEditor/canvas/guiBox.h"
+#include "nodeEditor/canvas/boxGraph.h"
 #include "nodeEditor/canvas/toolStrip.h"
-
-#include <unordered_map>
-#include <unordered_set>
+#include "nodeEditor/drawing/canvasPainter.h"
 
 class GuiComboBox;
 class IconPreviewThread;
@@ -37,13 +35,13 @@ struct WireDrag {
 struct ClipboardBox {
     BLRect rect{};       // relative to the place by which all are held
     Bool isShown = true; // else within a closed group
-    Int32 hostPluginId = 0, oldBoxId = -1;
+    Int32 hostPluginId = 0, oldBoxId = -1, oldGroupId = 0;
     String title;
     BaseContainer data;         // of the node, with the layout and without links
     std::vector<Int32> outputs; // of a group: the members that they stand for
 };
 
-class NodeGraphArea : public GeUserArea {
+class NodeGraphArea : public GeUserArea, public BoxGraph {
 public:
     enum Gesture : Int32 {
         noGesture = 0,
@@ -62,26 +60,12 @@ public:
     ~NodeGraphArea() override;
 
     // ---- What is shown
-    std::vector<std::unique_ptr<GuiBox>> boxes; // in drawing order, comment frames first
-    std::vector<BoxConnection> lines;           // at most one into each row
     CanvasView view;
-    Int32 currentGroup = 0; // the box whose content is shown; 0: the top level
 
-    // ---- Boxes and wires: canvas/graph.cpp
-    GuiBox* findBoxById(Int32 boxId) const;
-    GuiBox* findBox(const BaseList2D* node) const; // that shows it
-    Int32 makeBoxId() const;                       // the lowest free one from 100
-    GuiBox* insertBox(std::unique_ptr<GuiBox> box);
-    void removeBox(GuiBox* box); // with its wires; the node stays
-    void resetNodes();           // removes all
-    const BoxConnection* findLineInto(Int32 toBoxId, Int32 toPin) const;
-    void removeConnection(Int32 index);
-    void removeConnectedLines(Int32 boxId);
-    void collectWireTargets(const GuiBox& box, std::vector<GuiBox*>& list, Bool recursive) const; // each once
-    Bool isUpstream(const GuiBox* box, const GuiBox* other) const; // `other` is the box or feeds it
-    void frameBoxes(Bool onlySelected);                            // moves the view
-    BLPoint toCanvasPoint(Float px, Float py) const { return view.toCanvas({px, py}); }
-    Float getZoom() const { return view.zoom; }
+    // canvas/canvasArea.cpp
+    void removeBox(GuiBox* box);        // with its wires; the node stays
+    void resetNodes();                  // removes all
+    void frameBoxes(Bool onlySelected); // moves the view
     void setZoom(Float zoom);
 
     // ---- Wires between nodes of the document: host/wires.cpp
@@ -93,14 +77,28 @@ public:
 
     // ---- The document and its nodes: host/hostBinding.cpp
     BaseDocument* getOpenDocument() const { return document; } // none: it was closed
+    // Each material keeps its layout for itself; beside others, the whole of it is moved.
+    struct Part {
+        LinkTo<BaseList2D> owner;
+        BLPoint origin{}; // of its layout
+    };
+    struct LeftGraph { // of an open document that is not the active one
+        LinkTo<BaseDocument> document;
+        LinkTo<BaseList2D> shownNode;
+        std::vector<LinkTo<BaseList2D>> otherMaterials;
+        std::vector<Part> parts;
+        LinkTo<BaseMaterial> tempMaterial;
+        CanvasView view;
+    };
     // A material, tag, object, video post or shader with all that feeds it, and other materials beside it.
-    void showGraph(BaseList2D* node, Bool reset, const std::vector<LinkTo<BaseList2D>>& others = {});
+    void showGraph(BaseList2D* node, Bool reset, const LeftGraph* known = nullptr);
     Bool returnToDocument(BaseDocument& left);                 // as it was seen last; false: nothing of that is there
     void addGraph(BaseList2D* material, const BLPoint& place); // beside what is shown
     BaseList2D* getShownNode() const { return shownNode; }
-    Bool syncBoxesWithHost();                      // after edits elsewhere and undo; true: something has changed
-    void bindBoxesToMaterials();                   // after materials were translated
-    void writeBoxValuesToC4D();                    // the layouts
+    Bool syncBoxesWithHost();    // after edits elsewhere and undo; true: something has changed
+    void bindBoxesToMaterials(); // after materials were translated
+    void writeBoxValuesToC4D();  // the layouts
+    void storeLayout(GuiBox& box);
     std::vector<BaseList2D*> getMaterials() const; // nodes that own shaders, in the order of the boxes
     void updateC4Dmaterial(); // takes over what was edited in the engine's own editor; host/materialTranslation.cpp
     void previewAllBoxes();
@@ -109,7 +107,7 @@ public:
     // ---- New boxes: host/createBox.cpp
     // Without a node it makes one, in the undo step that is open. The category and rows come from the node's table.
     GuiBox* createGuiBox(BaseList2D* node, Int32 hostPluginId, const BLPoint& position);
-    const BLFontFace& getFontFace() const { return mainContext.face; }
+    const BLFontFace& getFontFace() const { return painter.context.face; }
     void widenForNames(GuiBox& box); // as far as there is room beside it
     void updateRows(GuiBox& box);    // after a change of the node's kind or its count of inputs
 
@@ -119,15 +117,10 @@ public:
     static void purgeTempMaterials(BaseDocument* document);
 
     // ---- Selection and deletion: canvas/selection.cpp
-    GuiBox* firstSelectedBox() const;
-    std::vector<GuiBox*> collectSelectedBoxes() const; // in box order
-    std::vector<BaseList2D*> getSelectedObjects() const;
-    GuiBox* boxAtPoint(Float px, Float py, Float margin = reach::kBox) const; // the uppermost; canvas units
-    void showSelected();                                                      // their parameters, in the attribute view
+    void showSelected(); // their parameters, in the attribute view
     void selectOnly(GuiBox* box);
     void selectAllBoxes(Bool select);
-    std::vector<GuiBox*> withUpstream(const std::vector<GuiBox*>& list) const; // and all that feeds them, each once
-    void selectHierarchy(GuiBox* box);                                         // and all that feeds it
+    void selectHierarchy(GuiBox* box); // and all that feeds it
     void renameSelectedBoxes();
     void deleteBoxes(const std::vector<GuiBox*>& list); // with their nodes
 
@@ -144,30 +137,19 @@ public:
     void pasteBoxesAt(const BLPoint& grip);
     void clearClipboard() { clipboardBoxes.clear(), clipboardLines.clear(); }
 
-    // ---- Arrangement: canvas/arrange.cpp
+    // ---- Arrangement: canvas/selection.cpp
     Bool childSelectionOn = false, snapToGridOn = false, snapToNodesOn = false;
     SnapGuide snapGuideX, snapGuideY;
-    void alignSelBoxes(Bool inRow);                             // side by side, or one below the other and equally wide
-    std::unordered_set<const GuiBox*> autoArrange(GuiBox* box); // and all that feeds it; answers these
-    // Below those that it would hide; not of `others`, which will move themselves.
-    void moveClear(GuiBox& box, const std::unordered_set<const GuiBox*>& others = {}) const;
+    void alignSelBoxes(Bool inRow); // side by side, or one below the other and equally wide
     void setPreviewOfBoxes(Bool onlySelected, Bool on);
     void slideBox(GuiBox& box, const BLPoint& place, Float width);
 
     // ---- Groups: canvas/groups.cpp
-    // The wires of a member stay its own; a closed group only lends them its outputs.
     void makeGroupFromSelBoxes(GuiBox& group, const std::vector<GuiBox*>& list);
     void UnGroupSelBoxes(const std::vector<GuiBox*>& list);
     void enterGroup(Int32 groupId); // 0: the top level
-    void updateGroupVisibility();
-    std::vector<GuiBox*> withMembers(const std::vector<GuiBox*>& list) const; // of the groups among them
-    GuiBox* getShownBox(GuiBox* box) const; // itself or its closed group; none: on another level
-    GuiBox* getWireSource(GuiBox& box, const BoxPin& output) const; // itself, or the member behind the output
-    BLPoint getWireStart(GuiBox& source, Int32 pin) const;          // canvas units
-    BLPoint getWireEnd(GuiBox& target, Int32 row) const;
     void addGroupOutput(GuiBox& member);
     void removeGroupOutput(GuiBox& member); // with its wires
-    String groupPortsTip(const GuiBox& group) const;
 
     // Inside a group, its outputs stand at the right edge; a wire dropped there leads to all that the output feeds.
     BLPoint getPortPlace(Int32 port) const;        // pixels
@@ -188,6 +170,7 @@ public:
     Bool dropBoxOnTarget(GuiBox& box, Float px, Float py, Float tolerance = reach::kWire);
     void openInsertPopup(const WireDrag& wire = {}); // at the pointer, and the search with it
     void closeInsertPopup();
+    GuiComboBox* findOpenList(GuiBox*& owner) const; // of choices; it lies over all else
 
     ToolStrip toolStrip{*this}; // at the left edge
     Bool applyPrefs();          // after a change of the application options
@@ -196,7 +179,7 @@ public:
     Bool Init() override;
     Bool GetMinSize(Int32& width, Int32& height) override;
     void Sized(Int32, Int32) override { toolStrip.fit(); }
-    void DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContainer& message) override; // drawing/
+    void DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContainer& message) override;
     Bool InputEvent(const BaseContainer& message) override;
     Int32 Message(const BaseContainer& message, BaseContainer& result) override; // pointer and bubble help
     void Timer(const BaseContainer& message) override;
@@ -213,13 +196,8 @@ private:
     void helpForWire(const BoxConnection& wire, BaseContainer& result) const;
 
     // canvas/groups.cpp
-    struct GroupWires {
-        std::vector<BoxConnection> leaving, entering;
-    };
-    GroupWires findGroupWires(const GuiBox& group) const;
-    void findMembers(const std::vector<GuiBox*>& added);
-    void updateGroupOutputs(); // after a change of the wires
     void storeGroup(const GuiBox& group);
+    void followMembers(const GuiBox& group);
 
     // canvas/input.cpp
     Bool keyEvent(Int32 code, Int32 qualifiers);
@@ -234,7 +212,6 @@ private:
     void endGesture();
     void moveBoxes();
     void selectInBand();
-    GuiComboBox* findOpenList(GuiBox*& owner) const; // of choices; it lies over all else
     Bool giveToOpenList();
     CanvasView viewAtPress;
     Int32 pressedBoxId = -1;
@@ -269,9 +246,10 @@ private:
     void expandBelowWire(GuiBox* box);
     Int32 expandedBoxId = -1;
 
-    // canvas/graph.cpp
+    // canvas/canvasArea.cpp
     Bool fitView(Bool onlySelected, CanvasView& fitting) const;
     void showNewGraph(); // as soon as the canvas has its size
+    void uncoverBoxes();
     Bool isNewGraph = false;
 
     // host/hostBinding.cpp
@@ -280,24 +258,16 @@ private:
     void readNode(GuiBox& box);
     using BoxesOfNodes = std::unordered_map<const BaseList2D*, GuiBox*>;
     void addTree(BaseList2D* node, BoxesOfNodes& known, std::vector<GuiBox*>& added, Int32 depth = 0);
-    void placeNewBoxes(const std::vector<GuiBox*>& added);
-    void separateMaterials(const std::vector<GuiBox*>& added);
 
-    // drawing/canvasDrawing.cpp. Drawn by the host itself while the context has its area: the option "New style" is
-    // off.
-    void startHostDrawing();
-    void startImage();
-    void finishImage();
-    void drawCaption(const String& text, Float x, Float y, const Vector& color); // from its top
-    void drawGrid();
-    void drawBoxes();
-    void drawOpenList(); // of choices, over all else
-    void drawLines(std::vector<BoxConnection>& list);
-    void drawWireCurve(const BLPoint& start, const BLPoint& end);
-    void drawGesture();
-    void drawGroupPorts();
-    void drawSnapGuide(const SnapGuide& guide);
-    void updateLinePositions(std::vector<BoxConnection>& list);
+    // host/placing.cpp
+    std::vector<Part> parts;                    // all owners of boxes, but the node whose graph is shown
+    BLPoint findOrigin(BaseList2D* node) const; // of the layout that it belongs to
+    void noteParts();                           // of the boxes that are there
+    void readParts();
+    void storeParts();
+    void moveTogether(const std::vector<GuiBox*>& list, const BLPoint& way); // all boxes of their owners
+    void placeNewBoxes(const std::vector<GuiBox*>& added);
+    void placePart(GuiBox& first, const std::vector<GuiBox*>& added);
 
     LinkTo<BaseDocument> document;
     LinkTo<BaseList2D> shownNode;
@@ -305,16 +275,8 @@ private:
     void noteOtherMaterials();
     std::vector<BaseList2D*> getRoots() const; // those that are in the document
     LinkTo<BaseMaterial> tempMaterial;
-    struct LeftGraph { // of an open document that is not the active one
-        LinkTo<BaseDocument> document;
-        LinkTo<BaseList2D> shownNode;
-        std::vector<LinkTo<BaseList2D>> otherMaterials;
-        LinkTo<BaseMaterial> tempMaterial;
-        CanvasView view;
-    };
     std::vector<LeftGraph> leftGraphs;
+    Int32 lastBoxId = 99;  // that was given
     Int64 passCounter = 0; // walks over the graph
-    blHelper mainContext;
-    BLImage canvasImage;
-    AutoFree<BaseBitmap> screen; // what the host shows
+    CanvasPainter painter{*this};
 };

@@ -3,36 +3,11 @@
 #include "core/messages.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
+#include "gui/canvas/animManager.h"
 #include "materials/materialMaintenance.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 
 #include <algorithm>
-
-GuiBox* NodeGraphArea::firstSelectedBox() const {
-    const auto found = std::ranges::find(boxes, true, &GuiBox::selected);
-    return found == boxes.end() ? nullptr : found->get();
-}
-
-std::vector<GuiBox*> NodeGraphArea::collectSelectedBoxes() const {
-    std::vector<GuiBox*> list;
-    for (const auto& box : boxes)
-        if (box->selected) list.push_back(box.get());
-    return list;
-}
-
-std::vector<BaseList2D*> NodeGraphArea::getSelectedObjects() const {
-    std::vector<BaseList2D*> nodes;
-    for (const auto& box : boxes)
-        if (BaseList2D* node = box->selected ? box->getObject() : nullptr) nodes.push_back(node);
-    return nodes;
-}
-
-GuiBox* NodeGraphArea::boxAtPoint(Float px, Float py, Float margin) const {
-    const auto found = std::find_if(boxes.rbegin(), boxes.rend(), [&](const auto& box) {
-        return box->visible && box->hitTest(px, py, margin) != GuiBox::miss;
-    });
-    return found == boxes.rend() ? nullptr : found->get();
-}
 
 // ---- Choosing
 
@@ -61,16 +36,6 @@ void NodeGraphArea::activateWidget(GuiWidget* widget) {
         box->setActiveWidget(widget);
     }
     activeWidget = widget;
-}
-
-std::vector<GuiBox*> NodeGraphArea::withUpstream(const std::vector<GuiBox*>& list) const {
-    std::vector<GuiBox*> all = list;
-    for (std::size_t i = 0; i < all.size(); ++i)
-        for (const BoxPin& row : all[i]->rows)
-            if (GuiBox* source = row.kind == BoxPin::input ? findBoxById(row.sourceBoxId) : nullptr;
-                source && std::ranges::find(all, source) == all.end())
-                all.push_back(source);
-    return all;
 }
 
 void NodeGraphArea::selectHierarchy(GuiBox* box) {
@@ -120,22 +85,69 @@ void NodeGraphArea::deleteBoxes(const std::vector<GuiBox*>& list) {
         BoxConnection bypass; // closes the gap
         if (into != lines.end() && from != lines.end())
             bypass = {into->fromBoxId, into->fromPin, from->toBoxId, from->toPin};
+        BaseList2D* node = box->getObject();
+        const BaseList2D* owner = getShaderOwner(node);
         for (Int32 i = Int32(lines.size()) - 1; i >= 0; --i) {
             const BoxConnection line = lines[std::size_t(i)];
             if (line.fromBoxId == box->boxId) disconnectBoxes(line.toBoxId, line.toPin);
         }
         if (BaseMaterial* material = box->getMaterial())
             materials.push_back(material);
-        else if (BaseList2D* node = box->getObject())
-            removeShader(static_cast<BaseShader*>(node));
+        else if (node && getShaderOwner(node) == owner) // else it has gone to another material, which needs it too
+            giveUpShader(static_cast<BaseShader*>(node));
         removeBox(box);
         if (GuiBox* target = findBoxById(bypass.toBoxId))
             connectPinTo(*target, bypass.toPin, bypass.fromBoxId, bypass.fromPin);
     }
     removeMaterials(materials);
     if (!materials.empty()) buildGraph(); // their shaders have gone too
-    updateGroupOutputs();
-    writeBoxValuesToC4D(); // groups forget their members
+    writeBoxValuesToC4D();                // groups forget their members
     EventAdd();
     SpecialEventAdd(privateMessage::updateControls);
+}
+
+// The new place is stored at once; only the picture follows.
+void NodeGraphArea::slideBox(GuiBox& box, const BLPoint& place, Float width) {
+    constexpr Float kSeconds = 0.2;
+    struct {
+        Float *number, to, from = *number;
+    } const numbers[] = {{&box.x, place.x}, {&box.y, place.y}, {&box.w, width}};
+    for (const auto& [number, to, from] : numbers) *number = to;
+    box.updateLayout(GuiBox::Height::keep);
+    storeLayout(box);
+    if (!animManagerRef) return;
+    AnimEntry move;
+    move.owner = &box;
+    move.changed = [this, &box] {
+        box.updateLayout(GuiBox::Height::keep);
+        Redraw();
+    };
+    for (const auto& [number, to, from] : numbers) {
+        move.animateFromTo(number, kSeconds, from, to);
+        animManagerRef->add(move);
+    }
+}
+
+void NodeGraphArea::alignSelBoxes(Bool inRow) {
+    const std::vector<GuiBox*> selected = collectSelectedBoxes();
+    const UndoStep step(getOpenDocument());
+    const auto mean = [&](Float GuiBox::*number) {
+        Float sum = 0;
+        for (const GuiBox* box : selected) sum += box->*number;
+        return sum / Float(selected.size());
+    };
+    const Float x = mean(&GuiBox::x), y = mean(&GuiBox::y), width = mean(&GuiBox::w);
+    for (GuiBox* box : selected) inRow ? slideBox(*box, {box->x, y}, box->w) : slideBox(*box, {x, box->y}, width);
+}
+
+void NodeGraphArea::setPreviewOfBoxes(Bool onlySelected, Bool on) {
+    const UndoStep step(getOpenDocument());
+    for (const auto& box : boxes) {
+        if (!box->visible || (onlySelected && !box->selected)) continue;
+        box->previewShown = on;
+        box->updateLayout(GuiBox::Height::fromRows);
+        storeLayout(*box);
+        assignToPreview(box.get());
+    }
+    Redraw();
 }

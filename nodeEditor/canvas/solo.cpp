@@ -1,5 +1,7 @@
 // One shader seen alone: the materials that use it show nothing else, in a kernel without lights.
 #include "catalogues/pluginIds.h"
+#include "core/engine/apiUpdate.h"
+#include "core/engine/engineOwner.h"
 #include "core/log.h"
 #include "core/messages.h"
 #include "materials/matManager.h"
@@ -47,6 +49,21 @@ void NodeGraphArea::disableSolo() {
     logMsg(LOG_NODES, "disableSolo");
     matMngr->setSoloObject(nullptr);
     refreshMaterials(getMaterials());
-    liveSettings->setSavedKernelType(-1);
-    SpecialEventAdd(privateMessage::kernelChanged, UInt64(kernelBeforeSolo), UInt64(-1));
+    const auto restoreKernel = [&](Settings& settings) {
+        settings.setKernelType(kernelBeforeSolo);
+        settings.setSavedKernelType(-1);
+    };
+    if (document == liveSettings->getDoc() && document == GetActiveDocument()) {
+        restoreKernel(*liveSettings);
+        SpecialEventAdd(privateMessage::kernelChanged, UInt64(kernelBeforeSolo), UInt64(-1));
+    } else if (document) { // it was left: a message would reach the settings of the next one
+        Settings left;
+        left.setDoc(document, true);
+        if (const BaseContainer* stored = left.getContainer()) left.readPrmsBC(*stored, kernelPart);
+        restoreKernel(left);
+        const EngineClaim claim(EngineOwner::liveRender);
+        if (!claim) return;
+        left.applyKernelParams(); // in case it is still the rendered one
+        requestApiUpdate("disableSolo");
+    }
 }

@@ -64,6 +64,7 @@ Bool NodeGraphArea::dropBoxOnTarget(GuiBox& box, Float px, Float py, Float toler
         const Int32 row = pin ? target->pinIndex(pin, isOutput) : -1;
         if (!pin || isOutput || !connectPinTo(*target, row, box.boxId, 0)) return false;
         box.x = target->x - box.w - kGap;
+        makeRoom({&box});
         return true;
     }
 

@@ -93,17 +93,17 @@ Float ToolStrip::getListStart() const {
     return categories.empty() ? kLeast : std::max(kLeast, categories.back().y + categories.back().h + kEdge);
 }
 
-Bool ToolStrip::isNarrow() const {
+Bool ToolStrip::isNarrow(Float width) const {
     constexpr Float kLeastShare = 3;
-    return area.GetWidth() < kLeastShare * pluginPrefs->buttonSize;
+    return width < kLeastShare * pluginPrefs->buttonSize;
 }
 
 Bool ToolStrip::comesAndGoes() const {
-    return pluginPrefs->sideMenu && (pluginPrefs->autoHideMenu || isNarrow());
+    return pluginPrefs->sideMenu && (pluginPrefs->autoHideMenu || isNarrow(area.GetWidth()));
 }
 
-Float ToolStrip::getRoom() const {
-    return pluginPrefs->sideMenu && !isNarrow() ? pluginPrefs->buttonSize : 0;
+Float ToolStrip::getRoom(Float width) const {
+    return pluginPrefs->sideMenu && !isNarrow(width) ? pluginPrefs->buttonSize : 0;
 }
 
 void ToolStrip::fit() {
@@ -293,6 +293,6 @@ Bool ToolStrip::isNodeTaken(const BLPoint& pixel) const {
 Int32 ToolStrip::release(const BLPoint& pixel) {
     const Bool isDropped = isNodeTaken(pixel) && !buttonAt(pixel);
     gesture = resting;
-    if (isDropped && isNarrow()) slide(false);
+    if (isDropped && isNarrow(area.GetWidth())) slide(false);
     return isDropped ? pressedEntry : -1;
 }

@@ -19,7 +19,8 @@ public:
     void slide(Bool in);                    // out of sight, or back
     Bool isShown() const { return reveal > 0; }
     Bool comesAndGoes() const; // it shows while the pointer is near
-    Float getRoom() const;     // that it takes from the canvas at its left
+    Float getRoom() const { return getRoom(area.GetWidth()); }
+    Float getRoom(Float width) const; // that it takes at the left of a canvas so wide
     void draw(Bool byHost);
 
     cButton* buttonAt(const BLPoint& pixel, Float margin = 0);
@@ -49,7 +50,7 @@ private:
     void layOut();
     void placeCategories();
     Float getListStart() const;
-    Bool isNarrow() const; // it would hide the canvas
+    Bool isNarrow(Float width) const; // it would hide the canvas
     void setTop(Float newTop);
     void scrollTo(Float newTop);
     Bool isCategory(const cButton* button) const;

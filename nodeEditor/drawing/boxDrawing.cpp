@@ -137,16 +137,10 @@ struct Painter {
         context.set_fill_style(toBL(getCategoryColor(box.category)));
         context.fill_round_rect(at.x, at.y, size.x, height, kRounding * zoom);
         if (zoom < kReadable) return;
-        context.save();
-        context.clip_to_rect(
-            at.x, at.y,
-            std::max(0.0,
-                     size.x - (view.showsDetails() && box.headerButtons ? 28 + kBesideTitle : kBesideTitle) * zoom),
-            size.y);
+        const Float left = kMargin * zoom + 2, buttons = view.showsDetails() && box.headerButtons ? 28 : 0;
+        const String shown = canvas.fitText(box.getShownTitle(), size.x - left - (buttons + kBesideTitle) * zoom);
         context.set_fill_style(BLRgba(0.8f, 0.8f, 0.8f));
-        context.fill_utf8_text(BLPoint{at.x + kMargin * zoom + 2, at.y + 13.3 * zoom}, canvas.font,
-                               box.getShownTitle().ToUtf8().c_str());
-        context.restore();
+        context.fill_utf8_text(BLPoint{at.x + left, at.y + 13.3 * zoom}, canvas.font, shown.ToUtf8().c_str());
     }
 
     void drawFrame(Bool solo) {

@@ -1,6 +1,7 @@
 #include "nodeEditor/host/boxRowMaker.h"
 
 #include "catalogues/nodes/ids.h"
+#include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/numberText.h"
@@ -171,14 +172,27 @@ void renameByKind(BoxPin& row, Int32 host, Int32 kind) {
     if (row.linkParamId == names->metallic) row.label = isUniversal ? "Metallic" : "Specular map";
 }
 
+// Lights without a surface have a texture of their own.
+Bool countsForLight(Int32 link, const BaseObject* light) {
+    using namespace nodes::lightTagParam;
+    const Int32 type = getPrmInt(light, lightParam::type, -1);
+    const Bool isPoint = type == lightType::omni || type == lightType::distant, isSpot = type == lightType::spot;
+    if (!light) return true;
+    return link == pointTexture ? isPoint : link == medium ? isSpot : !isPoint && (link != distribution || !isSpot);
+}
+
 void chooseRows(std::vector<BoxPin>& rows, const nodes::Node& table, const BaseList2D* node) {
     const nodes::Row* selector = nodes::findSelector(table);
-    const Int32 kind = selector ? getPrmInt(node, selector->value, nodes::fallback(*selector).toInt()) : 0;
+    Int32 kind = selector ? getPrmInt(node, selector->value, nodes::fallback(*selector).toInt()) : 0;
+    if (table.host == pluginId::LumoraMaterial && kind == nodes::materialKind::diffuse2)
+        kind = nodes::materialKind::diffuse; // the same for the engine
     for (BoxPin& row : rows) {
         if (!row.tableRow) continue;
         row.available = (!selector || row.tableRow->when.boxed.has(kind)) &&
                         (row.enableParamId == -1 || getPrmBool(node, row.enableParamId, true));
         renameByKind(row, table.host, kind);
+        if (table.host == pluginId::LumoraLightTag)
+            row.available &= countsForLight(row.linkParamId, static_cast<const BaseTag*>(node)->GetObject());
     }
     if (table.host == pluginId::MaterialLayer && kind == nodes::layerKind::layerGroup)
         for (BoxPin& row : rows)

@@ -1,5 +1,7 @@
 // The layout of a box, kept in the container of its node and so saved with the document.
 #include "catalogues/pluginIds.h"
+#include "core/nodes/container.h"
+#include "core/nodes/shaderOwner.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 #include "core/numberText.h"
@@ -30,28 +32,44 @@ const BaseContainer* getLayout(const BaseList2D* node) {
     return node ? node->GetDataInstance()->GetContainerInstance(nodeEntry::boxLayout) : nullptr;
 }
 
+// Of an older file. Its numbers belong to one canvas: they hold among the shaders of one owner.
+BaseLink findOldGroup(BaseList2D* node, Int32 number) {
+    std::vector<BaseList2D*> shaders;
+    if (number > 0) collectShaderTree(shaders, getShaderOwner(node), true);
+    for (const BaseList2D* shader : shaders)
+        if (shader->GetType() == pluginId::NodeGraphTexture && getStoredBoxId(shader) == number) return shader;
+    return {};
+}
+
 } // namespace
 
-void GuiBox::writeLayout(const CanvasView& view) {
+void GuiBox::writeLayout(const CanvasView& view, Bool ownsCanvas) {
     BaseList2D* node = getObject();
     if (!node) return;
     const BaseContainer* stored = getLayout(node);
     BaseContainer layout = stored ? *stored : BaseContainer(); // with what others keep there
-    layout.SetVector(boxPosition, Vector(x, y, 0));
+    if (const Vector before = layout.GetVector(boxPosition);
+        !layout.Has(boxPosition) || before.x + origin.x != x || before.y + origin.y != y)
+        layout.SetVector(boxPosition, Vector(x - origin.x, y - origin.y, 0));
     layout.SetVector(boxSize, Vector(w, h, 0));
     layout.SetVector(boxSavedSize, Vector(fullWidth, fullHeight, 0));
     layout.SetInt32(boxPreviewSize, Int32(previewSize));
     layout.SetInt32(boxMode, mode);
-    layout.SetInt32(boxGroup, groupId);
-    layout.SetInt32(boxLayoutEntry::boxId, boxId);
     layout.SetBool(boxPreviewShown, previewShown);
     layout.SetBool(boxControlsShown, showControls);
     layout.SetString(boxRows, packRows(rows));
     layout.SetInt32(boxRowCount, laidOutRows);
-    const Bool keepsView = canOwnShaders(node), isChanged = !stored || !(layout == *stored);
+    layout.RemoveData(oldGroup); // but not the group's number: undo may bring back members that know it
+    if (group == BaseLink())
+        layout.RemoveData(boxGroup);
+    else
+        layout.SetData(boxGroup, GeData(group));
+    const Bool keepsView = canOwnShaders(node) && (ownsCanvas || !layout.Has(canvasView));
+    const Bool isChanged = !stored || !(layout == *stored);
     if (isChanged) recordChange(node);
     if (keepsView) {
-        layout.SetVector(canvasView, Vector(view.offset.x, view.offset.y, view.zoom));
+        layout.SetVector(canvasView,
+                         Vector(view.offset.x + origin.x * view.zoom, view.offset.y + origin.y * view.zoom, view.zoom));
         layout.SetVector(canvasSize, Vector(view.size.x, view.size.y, 0));
     }
     if (isChanged || keepsView) node->GetDataInstance()->SetContainer(nodeEntry::boxLayout, layout);
@@ -61,20 +79,21 @@ void GuiBox::writeLayout(const CanvasView& view) {
 Bool GuiBox::readLayout() {
     const BaseContainer* layout = getLayout(getObject());
     noStoredLayout = !layout || !layout->Has(boxPosition) || !layout->Has(boxSize);
+    group = {};
     if (!layout) return false;
     unpackRows(layout->GetString(boxRows), rows);
     const Mode storedMode = Mode(layout->GetInt32(boxMode));
     if (storedMode >= full && storedMode <= titleOnly) setMode(storedMode);
     if (!noStoredLayout) {
         const Vector position = layout->GetVector(boxPosition), size = layout->GetVector(boxSize);
-        x = position.x, y = position.y;
+        x = position.x + origin.x, y = position.y + origin.y;
         w = std::max(size.x, kMinimumWidth), h = std::max(size.y, kTitleHeight);
         const Vector saved = layout->GetVector(boxSavedSize);
         fullWidth = saved.x, fullHeight = saved.y;
     }
     previewSize = layout->GetInt32(boxPreviewSize, 32);
-    groupId = layout->GetInt32(boxGroup);
-    if (const Int32 storedId = layout->GetInt32(boxLayoutEntry::boxId)) boxId = storedId;
+    const BaseLink* link = layout->GetData(boxGroup).GetBaseLink();
+    group = link ? *link : findOldGroup(getObject(), layout->GetInt32(oldGroup));
     showControls = layout->GetBool(boxControlsShown, showControls);
     previewShown = layout->GetBool(boxPreviewShown, previewShown);
     isOldLayout = !layout->Has(boxRowCount);
@@ -90,8 +109,8 @@ Bool GuiBox::readLayout() {
 
 Bool GuiBox::readView(CanvasView& view) const {
     const BaseContainer* layout = getLayout(getObject());
-    if (!layout || !canOwnShaders(getObject())) return false;
-    const Vector stored = layout->GetVector(canvasView, Vector(250, 200, 1));
+    if (!layout || !layout->Has(canvasView) || !canOwnShaders(getObject())) return false;
+    const Vector stored = layout->GetVector(canvasView);
     view.offset = {stored.x, stored.y};
     view.zoom = stored.z > 0 ? stored.z : 1;
     if (const Vector size = layout->GetVector(canvasSize); size.x > 0) view.size = {size.x, size.y};

@@ -71,7 +71,7 @@ GuiBox* NodeGraphArea::createGuiBox(BaseList2D* node, Int32 hostPluginId, const 
     const UInt32 category = table ? nodes::boxCategory(*table) : UInt32(NODECAT_HOSTSHADER);
     const BLRect place{position.x, position.y, Float(table ? table->boxWidth : 110),
                        Float(table ? table->boxHeight : 100)};
-    auto box = std::make_unique<GuiBox>(hostPluginId, makeBoxId(), category, place);
+    auto box = std::make_unique<GuiBox>(hostPluginId, ++lastBoxId, category, place);
     const UInt8 flags = table ? table->boxFlags : UInt8(nodes::preview);
     box->previewShown = flags & nodes::preview;
     box->ownsShaders = !node->IsInstanceOf(baseType::shader);
@@ -86,10 +86,8 @@ GuiBox* NodeGraphArea::createGuiBox(BaseList2D* node, Int32 hostPluginId, const 
     box->readShaderMode();
     box->readCommentData();
     box->updateLayout(GuiBox::Height::fromRows);
-    const Int32 ownId = box->boxId;
+    box->origin = findOrigin(node);
     if (!box->readLayout() || (box->isOldLayout && box->w == box->startWidth)) box->fitNames(getFontFace());
-    if (findBoxById(box->boxId)) box->boxId = ownId; // a copy of a node brings the id of the first one
-    box->visible = box->groupId == currentGroup;
     GuiBox* made = insertBox(std::move(box));
     logMsg(LOG_NODES, " created box:" + made->title);
     assignToPreview(made);

@@ -16,7 +16,7 @@
 
 NodeGraphArea::NodeGraphArea() : iconThread(std::make_unique<IconPreviewThread>(*this)) {
     const String font = GeGetPluginPath().GetString() + "/res/NotoSans-Regular.ttf";
-    for (blHelper* context : {&mainContext, &toolStrip.context})
+    for (blHelper* context : {&painter.context, &toolStrip.context})
         if (context->face.create_from_file(font.ToUtf8().c_str()) != BL_SUCCESS)
             logPrint("Failed to load a font-face:" + font);
 }
@@ -34,7 +34,7 @@ NodeGraphArea::~NodeGraphArea() {
 
 // ---- The graph
 
-void NodeGraphArea::showGraph(BaseList2D* node, Bool reset, const std::vector<LinkTo<BaseList2D>>& others) {
+void NodeGraphArea::showGraph(BaseList2D* node, Bool reset, const LeftGraph* known) {
     BaseDocument* next = node ? node->GetDocument() : nullptr;
     if (!next) next = GetActiveDocument(); // undo may have taken the node away
     if (next != document.get()) {
@@ -49,13 +49,19 @@ void NodeGraphArea::showGraph(BaseList2D* node, Bool reset, const std::vector<Li
         writeBoxValuesToC4D();
         if (node != shownNode.get()) disableSolo();
         resetNodes();
-        otherMaterials = others;
         currentGroup = 0;
     }
     shownNode = node;
     document = next;
+    if (reset) {
+        otherMaterials = known ? known->otherMaterials : std::vector<LinkTo<BaseList2D>>();
+        known ? void(parts = known->parts) : readParts();
+    }
     buildGraph();
-    if (const GuiBox* root = reset ? findBox(node) : nullptr) isNewGraph = !root->readView(view);
+    if (const GuiBox* root = reset ? findBox(node) : nullptr) {
+        isNewGraph = !root->readView(view);
+        if (!isNewGraph) uncoverBoxes();
+    }
     if (getPrmBool(node, nodeEntry::arrangeOnce, false)) { // made from another kind of material
         autoArrange(findBox(node));
         node->GetDataInstance()->SetInt32(nodeEntry::arrangeOnce, 0);
@@ -69,8 +75,10 @@ void NodeGraphArea::leaveDocument() {
     writeBoxValuesToC4D();
     noteOtherMaterials();
     std::erase_if(leftGraphs, [&](const LeftGraph& each) { return !each.document || each.document == document; });
-    if (document) leftGraphs.push_back({document, shownNode, otherMaterials, tempMaterial, view});
+    if (document) leftGraphs.push_back({document, shownNode, otherMaterials, parts, tempMaterial, view});
     resetNodes();
+    otherMaterials.clear();
+    parts.clear();
     document = nullptr;
     shownNode = nullptr;
     tempMaterial = nullptr;
@@ -83,32 +91,10 @@ Bool NodeGraphArea::returnToDocument(BaseDocument& left) {
     const LeftGraph graph = *known;
     document = graph.document;
     tempMaterial = graph.tempMaterial;
-    showGraph(graph.shownNode, true, graph.otherMaterials);
+    showGraph(graph.shownNode, true, &graph);
     view = graph.view;
     isNewGraph = false;
     return !boxes.empty();
-}
-
-void NodeGraphArea::addGraph(BaseList2D* material, const BLPoint& place) {
-    if (GuiBox* present = findBox(material)) return selectOnly(present);
-    const UndoStep step(document);
-    std::unordered_set<const GuiBox*> before, own;
-    for (const auto& box : boxes) before.insert(box.get());
-    GuiBox* root = createGuiBox(material, material->GetType(), place);
-    if (!root) return;
-    buildGraph();
-    for (const auto& box : boxes)
-        if (!before.contains(box.get())) own.insert(box.get());
-    if (root->noStoredLayout) autoArrange(root);
-    const BLPoint from{root->x, root->y};
-    root->setPosition(place.x, place.y);
-    moveClear(*root, own);
-    for (const auto& box : boxes)
-        if (own.contains(box.get()) && box.get() != root)
-            box->setPosition(box->x + root->x - from.x, box->y + root->y - from.y);
-    selectOnly(root);
-    writeBoxValuesToC4D();
-    Redraw();
 }
 
 void NodeGraphArea::noteOtherMaterials() {
@@ -129,6 +115,7 @@ std::vector<BaseList2D*> NodeGraphArea::getRoots() const {
 // keep it.
 void NodeGraphArea::buildGraph() {
     ++passCounter;
+    noteParts();
     std::vector<GuiBox*> added;
     std::vector<BaseList2D*> owned;
     BoxesOfNodes known;
@@ -147,12 +134,10 @@ void NodeGraphArea::buildGraph() {
     for (Int32 i = Int32(boxes.size()) - 1; i >= 0; --i)
         if (GuiBox* box = boxes[std::size_t(i)].get(); box->passStamp != passCounter) removeBox(box);
     checkConnections();
+    updateGroups();
     placeNewBoxes(added);
-    separateMaterials(added);
     bindBoxesToMaterials();
-    findMembers(added);
     updateGroupOutputs();
-    updateGroupVisibility();
     if (matMngr && matMngr->soloMode && !findBox(matMngr->soloLink.ForceGetLink())) disableSolo(); // it has gone
 }
 
@@ -170,80 +155,20 @@ void NodeGraphArea::addTree(BaseList2D* node, BoxesOfNodes& known, std::vector<G
         if (box->rows[std::size_t(i)].kind == BoxPin::input) addTree(getLinkedNode(*box, i), known, added, depth + 1);
 }
 
-// A new graph is arranged as a whole; into an old one, boxes come beside what they feed.
-void NodeGraphArea::placeNewBoxes(const std::vector<GuiBox*>& added) {
-    constexpr Float kGap = 40;
-    std::vector<GuiBox*> loose;
-    GuiBox* root = findBox(shownNode);
-    std::unordered_set<const GuiBox*> arranged;
-    if (root && root->noStoredLayout) {
-        for (const auto& box : boxes) // loose nodes that were there first
-            if (box->visible && !box->noStoredLayout) root->x = std::max(root->x, box->x + box->w + kGap);
-        arranged = autoArrange(root);
-    }
-    for (GuiBox* box : added) {
-        if (!box->noStoredLayout || arranged.contains(box)) continue;
-        std::vector<GuiBox*> fed;
-        collectWireTargets(*box, fed, false);
-        if (fed.empty()) {
-            loose.push_back(box);
-            continue;
-        }
-        box->setPosition(fed[0]->x - box->w - kGap, fed[0]->y);
-        moveClear(*box);
-        box->noStoredLayout = false;
-    }
-    Float bottom = root ? root->y + root->h : 0;
-    for (const auto& box : boxes)
-        if (!box->noStoredLayout || box.get() == root) bottom = std::max(bottom, box->y + box->h);
-    const std::size_t inRow = std::size_t(std::ceil(std::sqrt(loose.size())));
-    Float left = root ? root->x : 0, top = bottom + kGap;
-    for (std::size_t i = 0; i < loose.size(); ++i) {
-        if (i % inRow == 0) left = root ? root->x : 0, top = bottom + kGap;
-        loose[i]->setPosition(left, top);
-        left += loose[i]->w + kGap;
-        bottom = std::max(bottom, top + loose[i]->h);
-    }
-    for (GuiBox* box : added) {
-        box->noStoredLayout = false;
-        if (root && tempMaterial && getShaderOwner(box->getObject()) == tempMaterial.get()) moveClear(*box);
-    }
-}
-
-// Each material has its layout from the canvas where it was shown alone, a copy that of its original. Where boxes would
-// lie on each other, the whole material goes below the others.
-void NodeGraphArea::separateMaterials(const std::vector<GuiBox*>& added) {
-    constexpr Float kGap = 40;
-    for (const GuiBox* root : added) {
-        if (!root->getMaterial() || root->getObject() == shownNode.get()) continue;
-        std::vector<GuiBox*> own, others;
-        for (const auto& box : boxes)
-            (getShaderOwner(box->getObject()) == root->getObject() ? own : others).push_back(box.get());
-        const Bool isCovered = std::ranges::any_of(own, [&](const GuiBox* box) {
-            return std::ranges::any_of(others,
-                                       [&](const GuiBox* other) { return box->x == other->x && box->y == other->y; });
-        });
-        if (!isCovered) continue;
-        const Float top = std::ranges::min(own, {}, &GuiBox::y)->y;
-        Float bottom = top;
-        for (const GuiBox* other : others) bottom = std::max(bottom, other->y + other->h);
-        for (GuiBox* box : own) box->y += bottom + kGap - top;
-    }
-}
-
 // ---- Changes elsewhere
 
 void NodeGraphArea::bindBoxesToMaterials() {
-    if (!matMngr || matMngr->getCount() == 0) return; // nothing was translated yet
+    const Bool isRendered = matMngr && matMngr->getCount() > 0 && matMngr->document == document;
     std::unordered_set<const BaseList2D*> translated;
-    for (const auto& record : matMngr->records) {
+    for (std::size_t i = 0; isRendered && i < matMngr->records.size(); ++i) {
+        const auto& record = matMngr->records[i];
         if (record->apiMat) translated.insert(record->baseLink.ForceGetLink());
         for (const NodeCacheEntry& entry : record->nodes)
             if (entry.item) translated.insert(entry.shader.get());
     }
     for (const auto& box : boxes) {
         const Bool isShader = !box->ownsShaders, isMaterial = box->getMaterial() != nullptr;
-        const Bool hasNode = (!isShader && !isMaterial) || translated.contains(box->getObject());
+        const Bool hasNode = !isRendered || (!isShader && !isMaterial) || translated.contains(box->getObject());
         if (hasNode && !box->hasEngineNode) assignToPreview(box.get());
         box->hasEngineNode = hasNode;
     }
@@ -275,9 +200,8 @@ Bool NodeGraphArea::syncBoxesWithHost() {
         readNode(*box);
         if (gestureMode == noGesture) {
             if (animManagerRef) animManagerRef->removeOwner(box.get());
-            const Int32 ownId = box->boxId;
+            box->origin = findOrigin(node);
             box->readLayout(); // undo may have moved it
-            box->boxId = ownId;
             if (box->w == box->startWidth && box->measureNames(getFontFace()) > needed) widenForNames(*box);
         }
         fed.push_back(box.get());
@@ -292,11 +216,14 @@ Bool NodeGraphArea::syncBoxesWithHost() {
 }
 
 void NodeGraphArea::writeBoxValuesToC4D() {
+    updateGroupOutputs();
     for (const auto& box : boxes) {
+        if (box->isGroup() && undoOpen) followMembers(*box);
         if (box->isGroup()) storeGroup(*box);
         const Bool isSliding = animManagerRef && animManagerRef->find(&box->x); // to a place that is stored already
-        if (!isSliding) box->writeLayout(view);
+        if (!isSliding) storeLayout(*box);
     }
+    storeParts();
 }
 
 void NodeGraphArea::assignToPreview(GuiBox* box) {

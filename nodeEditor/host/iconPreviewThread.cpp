@@ -53,7 +53,8 @@ Bool IconPreviewThread::order(const GuiBox& box) {
     constexpr Int32 kMost = 512;
     BaseList2D* source = box.getObject();
     BaseDocument* document = source ? source->GetDocument() : nullptr;
-    const Int32 size = std::clamp(Int32(box.previewSize * canvas.getZoom()), 16, kMost);
+    const Float ratio = std::max(canvas.GetPixelRatio(), 1.0);
+    const Int32 size = std::clamp(Int32(box.previewSize * canvas.view.zoom * ratio), 16, kMost);
     if (!document || !isEngineReady()) return false;
     bitmap.reset(BaseBitmap::Alloc());
     if (!bitmap || bitmap->Init(size, size) != imageResult::IMAGERESULT_OK) return false;

@@ -80,6 +80,7 @@ void addCreateMenu(GeDialog& window) {
             inVariants = false;
         }
         if (catalog[i].hasVariants) {
+            if (i + 1 == catalog.size() || catalog[i + 1].parentIndex != Int32(i)) continue; // no scripts
             window.BeginSubMenu(catalog[i].name);
             inVariants = true;
             continue;
@@ -239,9 +240,10 @@ Bool NodeEditorDialog::Command(Int32 id, const BaseContainer&) {
         break;
     }
     default: {
-        const std::vector<NodeCatalogEntry>& catalog = (*nodeCatalog);
-        if (id >= firstNode && id < firstNode + Int32(catalog.size()) && canvas->getOpenDocument())
-            insertFromMenu(*canvas, catalog[std::size_t(id - firstNode)]);
+        const std::vector<NodeCatalogEntry>& catalog = *nodeCatalog;
+        if (id < firstNode || id >= firstNode + Int32(catalog.size()) || !canvas->getOpenDocument()) break;
+        insertFromMenu(*canvas, catalog[std::size_t(id - firstNode)]);
+        Activate(canvas->GetId()); // the next key is for the new node
     }
     }
     canvas->Redraw();

@@ -1,7 +1,6 @@
 // The menu of a right click: nodes to add on the empty canvas, and what can be done to a box and the selected ones.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
-#include "core/engine/apiUpdate.h"
 #include "core/liveRender.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
@@ -47,7 +46,6 @@ void setMaterialKind(const Target& target, Int32 kind) {
 
 void setPreviewMode(const Target& target, Int32 on) {
     setMaterialPreviewMode(on != 0, on ? target.box->getMaterial() : nullptr);
-    requestApiUpdate("PreviewMode");
 }
 
 void setSolo(const Target& target, Int32 on) {

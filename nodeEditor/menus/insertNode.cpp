@@ -29,6 +29,16 @@ void setImage(BaseList2D& node, const Filename& file) {
     node.Message(nodeMessage::changed);
 }
 
+// A node that is called after its file is called after the new one then.
+void replaceImage(BaseList2D& node, const Filename& file) {
+    const Filename former = node.GetType() == shaderType::bitmapShader
+                                ? getPrmFilename(&node, bitmapShaderParam::file, {})
+                                : Filename(getPrmString(&node, nodes::imageTexture::fileText));
+    recordChange(&node);
+    if (node.GetName() == former.GetFileString()) node.SetName(file.GetFileString());
+    setImage(node, file);
+}
+
 void chooseImage(BaseList2D& node) {
     Filename file;
     if (FileSelect(FILESELECTTYPE::IMAGES, FILESELECT::LOAD, "Load Image", file)) setImage(node, file);
@@ -51,29 +61,16 @@ void place(NodeGraphArea& canvas, GuiBox& box, const BLPoint& position) {
     box.setPosition(position.x, position.y);
     if (canvas.snapToGridOn) box.snapToGrid(GuiBox::kGrid);
     box.noStoredLayout = false;
-    box.writeLayout(canvas.view);
+    canvas.storeLayout(box);
 }
 
 GuiBox* makeBox(NodeGraphArea& canvas, Int32 pluginId, const BLPoint& position) {
     GuiBox* box = canvas.createGuiBox(nullptr, pluginId, position);
     if (!box) return nullptr;
-    box->groupId = canvas.currentGroup;
-    box->visible = true;
+    if (const GuiBox* open = canvas.findBoxById(canvas.currentGroup)) box->group = open->getObject();
+    canvas.updateGroups();
     place(canvas, *box, position);
     return box;
-}
-
-// Beside a box that it would hide in part, else below.
-void makeRoom(const NodeGraphArea& canvas, GuiBox& box, const std::unordered_set<const GuiBox*>& others = {}) {
-    constexpr Float kStep = 10, kFurthest = 50;
-    const Float x = box.x, y = box.y;
-    for (Float aside = 0; aside <= kFurthest; aside += kStep) {
-        box.setPosition(x - aside, y);
-        canvas.moveClear(box, others);
-        if (box.y == y) return;
-    }
-    box.setPosition(x, y);
-    canvas.moveClear(box, others);
 }
 
 // Moves the view no further than it must: the box's top left part counts most.
@@ -89,6 +86,29 @@ void reveal(NodeGraphArea& canvas, const GuiBox& box) {
         canvas.view.offset.x += move(from.x, to.x, left, canvas.view.size.x - kMargin);
     if (from.y < top || to.y > canvas.view.size.y)
         canvas.view.offset.y += move(from.y, to.y, top, canvas.view.size.y - kMargin);
+}
+
+// A new node stays where the pointer is, unless that hides its title.
+void finish(NodeGraphArea& canvas, GuiBox& box) {
+    canvas.storeLayout(box);
+    const Float middle = box.y + GuiBox::kTitleHeight / 2;
+    const BLPoint from = canvas.view.toScreen({box.x, middle}), to = canvas.view.toScreen({box.x + box.w, middle});
+    if (from.x < canvas.toolStrip.getRoom() || to.x > canvas.view.size.x || to.y < 0 || to.y > canvas.view.size.y)
+        reveal(canvas, box);
+    canvas.selectOnly(&box);
+    canvas.Redraw();
+    EventAdd();
+}
+
+GuiBox* addNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry, const BLPoint& position) {
+    GuiBox* box = makeBox(canvas, entry.pluginId, position);
+    if (!box) return nullptr;
+    applyEntry(*box->getObject(), entry);
+    box->title = box->getObject()->GetName();
+    canvas.updateRows(*box);
+    box->readRowValues();
+    box->fitNames(canvas.getFontFace());
+    return box;
 }
 
 // The first free layer of a composite material; a full one gets another, or gives up its last.
@@ -115,48 +135,39 @@ Int32 findFreeLayer(NodeGraphArea& canvas, GuiBox& composite) {
     return find();
 }
 
-// Copied textures bring the places of the first ones. They come along with the box that they feed, below all others.
+// Copied textures bring the places of the first ones. They come along with the box that they feed.
 void placeCopies(NodeGraphArea& canvas, GuiBox& fed, const GuiBox& original) {
-    constexpr Float kGap = 40;
     canvas.syncBoxesWithHost(); // gives them boxes
     const std::vector<GuiBox*> tree = canvas.withUpstream({&fed});
-    if (tree.size() == 1) return;
-    const BLPoint way{fed.x - original.x, fed.y - original.y};
     for (GuiBox* copy : tree)
-        if (copy != &fed) copy->setPosition(copy->x + way.x, copy->y + way.y);
-    Float bottom = fed.y;
-    for (const auto& box : canvas.boxes)
-        if (box->visible && std::ranges::find(tree, box.get()) == tree.end())
-            bottom = std::max(bottom, box->y + box->h);
-    const Float top = (*std::ranges::min_element(tree, {}, &GuiBox::y))->y;
-    for (GuiBox* box : tree) box->y += bottom + kGap - top;
+        if (copy != &fed) copy->setPosition(copy->x + fed.x - original.x, copy->y + fed.y - original.y);
+    canvas.makeRoom(tree, true);
 }
 
 } // namespace
 
 GuiBox* insertNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry, const BLPoint& position) {
     const UndoStep step(canvas.getOpenDocument());
-    GuiBox* box = makeBox(canvas, entry.pluginId, position);
+    GuiBox* box = addNode(canvas, entry, position);
     if (!box) return nullptr;
-    applyEntry(*box->getObject(), entry);
-    box->title = box->getObject()->GetName();
-    canvas.updateRows(*box);
-    box->readRowValues();
-    box->fitNames(canvas.getFontFace());
-    makeRoom(canvas, *box);
-    box->writeLayout(canvas.view);
-    canvas.selectOnly(box);
-    canvas.Redraw();
-    EventAdd();
+    canvas.makeRoom({box});
+    finish(canvas, *box);
     return box;
 }
 
 void insertFromMenu(NodeGraphArea& canvas, const NodeCatalogEntry& entry) {
-    constexpr Float kDistance = 200;
+    constexpr Float kDistance = 200, kGap = 60;
     const GuiBox* fed = canvas.firstSelectedBox();
-    if (!fed) fed = canvas.findBox(canvas.getShownNode());
+    const std::vector<BaseList2D*> materials = canvas.getMaterials();
+    if (!fed || fed->boxKind == GuiBox::commentFrame) fed = canvas.findBox(canvas.getShownNode());
+    if (!fed && !materials.empty()) fed = canvas.findBox(materials.front());
     const BLPoint middle = canvas.view.toCanvas({canvas.view.size.x / 2, canvas.view.size.y / 3});
-    const BLPoint place = fed ? BLPoint(fed->x - kDistance, fed->y) : middle;
+    const Bool isTaken = fed && std::ranges::any_of(fed->rows, [&](const BoxPin& row) { // else it may be fed itself
+                             return row.available && row.accepts(entry.category);
+                         });
+    const BLPoint place = !fed      ? middle
+                          : isTaken ? BLPoint(fed->x - kDistance, fed->y)
+                                    : BLPoint(fed->x + fed->w + kGap, fed->y);
     if (const GuiBox* box = insertNode(canvas, entry, place)) reveal(canvas, *box);
 }
 
@@ -164,56 +175,54 @@ void insertFoundNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry) {
     const UndoStep step(canvas.getOpenDocument());
     const InsertPopup marker = canvas.insertPopup;
     canvas.closeInsertPopup();
-    GuiBox* box = insertNode(canvas, entry, {marker.rect.x, marker.rect.y});
+    GuiBox* box = addNode(canvas, entry, {marker.rect.x, marker.rect.y});
     if (!box) return;
     if (marker.fromBoxId != -1)
         for (Int32 row = 0; row < Int32(box->rows.size()); ++row)
             if (canvas.connectPinTo(*box, row, marker.fromBoxId, marker.fromPin)) break;
-    if (marker.fromBoxId == -1 && marker.toBoxId == -1) canvas.dropBoxOnTarget(*box, marker.rect.x, marker.rect.y);
+    const Bool isFree = marker.fromBoxId == -1 && marker.toBoxId == -1;
     if (GuiBox* target = canvas.findBoxById(marker.toBoxId)) {
         canvas.connectPinTo(*target, marker.toPin, box->boxId, 0);
         place(canvas, *box, {marker.rect.x - box->w, marker.rect.y}); // its output comes to the end of the wire
     }
-    box->writeLayout(canvas.view);
-    canvas.Redraw();
+    if (!isFree || !canvas.dropBoxOnTarget(*box, marker.rect.x, marker.rect.y)) canvas.makeRoom({box});
+    finish(canvas, *box);
 }
 
 void insertDraggedNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry) {
     const UndoStep step(canvas.getOpenDocument());
     const BLPoint place = canvas.view.toCanvas(canvas.pointerPos);
-    GuiBox* box = insertNode(canvas, entry, place);
+    GuiBox* box = addNode(canvas, entry, place);
     if (!box) return;
-    canvas.dropBoxOnTarget(*box, place.x, place.y);
-    box->writeLayout(canvas.view);
-    canvas.Redraw();
+    if (!canvas.dropBoxOnTarget(*box, place.x, place.y)) canvas.makeRoom({box});
+    finish(canvas, *box);
 }
 
 void insertImages(NodeGraphArea& canvas, const std::vector<Filename>& files, const BLPoint& place) {
     constexpr BLPoint kBeside{12, 24};
     const UndoStep step(canvas.getOpenDocument());
+    GuiBox* target = files.size() == 1 ? canvas.boxAtPoint(place.x, place.y) : nullptr;
+    const Bool hasImage =
+        target && (target->hostPluginId == pluginId::ImageTexture || target->hostPluginId == shaderType::bitmapShader);
+    if (hasImage && target->getObject()) {
+        replaceImage(*target->getObject(), files[0]);
+        target->title = target->getObject()->GetName();
+        return finish(canvas, *target);
+    }
     BLPoint next = place;
-    std::unordered_set<const GuiBox*> made; // these overlap
+    std::vector<GuiBox*> loose; // these overlap
     for (const Filename& file : files) {
-        GuiBox* box = files.size() == 1 ? canvas.boxAtPoint(place.x, place.y) : nullptr;
-        const Bool hasImage =
-            box && box->getObject() &&
-            (box->hostPluginId == pluginId::ImageTexture || box->hostPluginId == shaderType::bitmapShader);
-        if (!hasImage && !(box = makeBox(canvas, pluginId::ImageTexture, next))) return;
-        BaseList2D& node = *box->getObject();
-        if (hasImage) recordChange(&node);
-        setImage(node, file);
-        if (!hasImage) {
-            node.SetName(file.GetFileString());
-            box->title = node.GetName();
-            made.insert(box);
-            if (!canvas.dropBoxOnTarget(*box, next.x, next.y)) makeRoom(canvas, *box, made);
-            box->writeLayout(canvas.view);
-        }
-        canvas.selectOnly(box);
+        GuiBox* box = makeBox(canvas, pluginId::ImageTexture, next);
+        if (!box) return;
+        setImage(*box->getObject(), file);
+        box->getObject()->SetName(file.GetFileString());
+        box->title = box->getObject()->GetName();
+        if (!canvas.dropBoxOnTarget(*box, next.x, next.y)) loose.push_back(box);
+        finish(canvas, *box);
         next = {next.x + kBeside.x, next.y + kBeside.y};
     }
-    canvas.Redraw();
-    EventAdd();
+    canvas.makeRoom(loose);
+    for (GuiBox* box : loose) finish(canvas, *box);
 }
 
 void insertWiredNode(NodeGraphArea& canvas, Int32 pluginId) {
@@ -232,12 +241,14 @@ void insertWiredNode(NodeGraphArea& canvas, Int32 pluginId) {
             ++count;
         }
     if (count > 0) place(canvas, *box, {left - kDistance, height / count});
-    canvas.Redraw();
+    canvas.makeRoom({box});
+    finish(canvas, *box);
 }
 
 void insertCompositeTexture(NodeGraphArea& canvas) {
     constexpr Float kGap = 40;
-    const std::vector<GuiBox*> selected = canvas.collectSelectedBoxes();
+    std::vector<GuiBox*> selected = canvas.collectSelectedBoxes();
+    std::erase_if(selected, [](const GuiBox* box) { return !(box->category & kTextureCategories); });
     if (selected.empty()) return;
     const UndoStep step(canvas.getOpenDocument());
     GuiBox* composite = makeBox(canvas, pluginId::CompositeTexture, {0, 0});
@@ -252,10 +263,13 @@ void insertCompositeTexture(NodeGraphArea& canvas) {
         for (Int32 row = 0; row < Int32(layer->rows.size()); ++row)
             if (canvas.connectPinTo(*layer, row, selected[i]->boxId, 0)) break;
         canvas.connectPinTo(*composite, Int32(i), layer->boxId, 0);
+        canvas.makeRoom({layer});
+        canvas.storeLayout(*layer);
         sum = {sum.x + layer->x + layer->w + kGap, sum.y + layer->y};
     }
     place(canvas, *composite, {sum.x / Float(selected.size()), sum.y / Float(selected.size())});
-    canvas.Redraw();
+    canvas.makeRoom({composite});
+    finish(canvas, *composite);
 }
 
 void groupBoxes(NodeGraphArea& canvas, const std::vector<GuiBox*>& list) {
@@ -270,8 +284,8 @@ void groupBoxes(NodeGraphArea& canvas, const std::vector<GuiBox*>& list) {
         if (BaseList2D* found = getShaderOwner(box->getObject())) owner = found;
     insertShader(owner, static_cast<BaseShader*>(group->getObject()));
     canvas.makeGroupFromSelBoxes(*group, list);
-    canvas.moveClear(*group);
-    group->writeLayout(canvas.view);
+    canvas.makeRoom({group});
+    canvas.storeLayout(*group);
 }
 
 void convertToSubMaterial(NodeGraphArea& canvas, const GuiBox& box) {
@@ -296,5 +310,5 @@ void convertToSubMaterial(NodeGraphArea& canvas, const GuiBox& box) {
     place(canvas, *layer, {composite->x - layer->w - kGap, y});
     canvas.connectPinTo(*composite, row, layer->boxId, 0);
     placeCopies(canvas, *layer, box);
-    canvas.selectOnly(layer);
+    finish(canvas, *layer);
 }

@@ -9,7 +9,7 @@ class GuiBox;
 class NodeGraphArea;
 
 GuiBox* insertNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry, const BLPoint& position); // null: none
-void insertFromMenu(NodeGraphArea& canvas, const NodeCatalogEntry& entry);    // in sight, before what it may feed
+void insertFromMenu(NodeGraphArea& canvas, const NodeCatalogEntry& entry);    // in sight, beside what it may feed
 void insertFoundNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry);   // at the marker, and into its wire
 void insertDraggedNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry); // at the pointer, or into what lies there
 void insertImages(NodeGraphArea& canvas, const std::vector<Filename>& files,

@@ -50,6 +50,10 @@ Bool NodeSearchDialog::InitValues() {
     list.SetLayout(columns.GetCount(), columns);
     searchField.filter.selectAll(); // the next word replaces the last one
     fillList();
+    if (searchField.matches.empty()) { // it was meant for another wire
+        searchField.setFilter({}, 0, true);
+        fillList();
+    }
     setBitmapButtonToggle(this, scriptsButton, !getOption(listsScripts));
     setBitmapButtonToggle(this, sortButton, getOption(isSorted));
     Activate(searchText);

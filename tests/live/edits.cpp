@@ -508,9 +508,7 @@ TEST_F(EditsTest, APreviewEndsWithItsMaterial) {
     BaseMaterial* shown = addMaterial("shown", kGreen);
     startInViewer();
     ASSERT_TRUE(shows('r'));
-    matMngr->setPreviewMaterial(shown);
     setMaterialPreviewMode(true, shown);
-    requestApiUpdate("test");
     EXPECT_TRUE(shows('g'));
     shown->Remove();
     BaseMaterial::Free(shown);

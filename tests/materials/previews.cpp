@@ -159,7 +159,6 @@ TEST_F(PreviewMode, OneMaterialTakesThePlaceOfTheScene) {
     ASSERT_TRUE(preview);
     EXPECT_EQ(ApiRenderEngine::getRenderTargetNode(), preview);
     EXPECT_EQ(preview->connectedNode(Pin::filmSettings)->getPinInt2(Pin::resolution), (Lumora::Int2{kWidth, kHeight}));
-    Lumora::ApiChangeManager::update();
     EXPECT_TRUE(bench::waitUntil([] { // until the image shows the ball
         std::vector<PickedItem> items;
         return pickItems(items, 0xffff, false, kWidth / 2, kHeight / 2) > 0 && items[0].name == "ball";

@@ -93,4 +93,34 @@ TEST_F(BuildMaterial, TheOakFloorOfTheInterior) {
     EXPECT_EQ(canvas->lines.size(), 1u);
 }
 
+// Until then nothing holds the nodes but the editor itself.
+TEST_F(BuildMaterial, AGroupThatWasThereBeforeItsMaterial) {
+    constexpr Int32 kGroup = 10384, kDiffuseLink = 2517;
+    choose({300, 200}, pluginId::MarbleTexture);
+    const BaseList2D* marble = canvas->firstSelectedBox()->getObject();
+    choose(pixel({canvas->findBox(marble)->x + 40, canvas->findBox(marble)->y + 9}), kGroup);
+    const GuiBox* group = canvas->firstSelectedBox();
+    ASSERT_TRUE(group && group->isGroup());
+    choose({700, 200}, pluginId::LumoraMaterial);
+    const GuiBox* material = canvas->firstSelectedBox();
+    const auto input = std::ranges::find(material->rows, kDiffuseLink, &BoxPin::linkParamId);
+    bench::drag(*canvas, {pixel(group->pinPosition(0, true)), pixel(material->pinPosition(*input))});
+    bench::settle();
+
+    const Filename file(home.path + "/scene.c4d");
+    ASSERT_TRUE(SaveDocument(document, file));
+    BaseDocument* opened = LoadDocument(file);
+    ASSERT_TRUE(opened);
+    InsertDocument(opened);
+    opened->SetActiveMaterial(opened->GetFirstMaterial());
+    SetActiveDocument(opened);
+    EventAdd();
+    bench::settle();
+    std::string shown;
+    for (const auto& box : canvas->boxes)
+        if (box->visible) shown += box->title.ToUtf8() + ",";
+    EXPECT_EQ(shown, "Lumora material1,Node graph,");
+    EXPECT_EQ(canvas->boxes.size(), 3u);
+}
+
 } // namespace

@@ -1,6 +1,7 @@
 // The mouse on the canvas of the node editor: wires, boxes and menus.
 #include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
+#include "core/pluginPrefs.h"
 #include "materials/matManager.h"
 
 #include "nodeEditor/nodeEditorDialog.h"
@@ -54,8 +55,8 @@ TEST_F(NodeEditorTest, ABoxStaysWhereItWasPut) {
 }
 
 TEST_F(NodeEditorTest, ARightClickAddsANodeWhereThePointerIs) {
-    const bench::Point place{500, 850};
-    ASSERT_FALSE(canvas->boxAtPoint(canvas->view.toCanvas({500, 850}).x, canvas->view.toCanvas({500, 850}).y));
+    const bench::Point place{500, 800};
+    ASSERT_FALSE(canvas->boxAtPoint(canvas->view.toCanvas({500, 800}).x, canvas->view.toCanvas({500, 800}).y));
     answerPopup(pluginId::ChecksMixTexture);
     bench::click(*canvas, place, {.button = mouseChannel::mouseRight});
     bench::settle();
@@ -129,6 +130,19 @@ TEST_F(NodeEditorTest, ARightClickOnABoxActsOnTheSelectedOnes) {
     EXPECT_EQ(canvas->boxes.size(), before);
     choose(noise, kSolo);
     EXPECT_EQ(matMngr->getSoloObject(), noise);
+}
+
+TEST_F(NodeEditorTest, OnlyTexturesBecomeLayersOfATexture) {
+    constexpr Int32 kComposite = 10409, kAll = 'A';
+    bench::click(*canvas, title(mix));
+    bench::pressKey(*g_nodeEditorDialog, kAll, qualifier::qualifierCtrl);
+    answerPopup(kComposite);
+    bench::click(*canvas, title(mix), {.button = mouseChannel::mouseRight});
+    bench::settle();
+    const GuiBox* composite = canvas->firstSelectedBox();
+    ASSERT_TRUE(composite && composite->hostPluginId == pluginId::CompositeTexture);
+    EXPECT_EQ(composite->rows.size(), 2u);
+    EXPECT_TRUE(std::ranges::all_of(composite->rows, &BoxPin::isConnected));
 }
 
 TEST_F(NodeEditorTest, MaterialsBecomeLayersOfOneComposite) {
@@ -370,6 +384,15 @@ TEST_F(NodeEditorTest, TheStripLeavesRoomOnANarrowCanvas) {
     EXPECT_TRUE(canvas->toolStrip.isShown());
 }
 
+// It is hidden again by a click on the canvas: boxes may stand where it was.
+TEST_F(NodeEditorTest, OpensWithNoBoxBelowTheStrip) {
+    canvas->view.offset.x += 30 - canvas->view.toScreen({box(noise).x, 0}).x;
+    canvas->writeBoxValuesToC4D();
+    g_nodeEditorDialog->showObjectGraph(material, true);
+    canvas->Redraw();
+    EXPECT_GT(canvas->view.toScreen({box(noise).x, 0}).x, pluginPrefs->buttonSize);
+}
+
 TEST_F(NodeEditorTest, AClickOnAWireInsertsANode) {
     canvas->Redraw();
     const auto wire = std::ranges::find(canvas->lines, box(material).boxId, &BoxConnection::toBoxId);
@@ -399,6 +422,7 @@ TEST_F(NodeEditorTest, WhatIsDroppedJoinsTheGraph) {
     EXPECT_TRUE(bench::dropFile(*canvas, title(image), second)); // onto an image: another file
     bench::settle();
     EXPECT_EQ(getPrmString(image, kFile), second.GetString());
+    EXPECT_EQ(box(image).title, "second.png");
     undo();
     undo();
     EXPECT_EQ(canvas->boxes.size(), 3u);

@@ -96,28 +96,99 @@ TEST_F(NodeGroups, KeepTheirInsideWhenAFrameAroundThemMoves) {
     EXPECT_EQ(inside.x, x);
 }
 
-TEST_F(NodeGroups, AreSavedWithTheirWires) {
-    const BaseContainer layout = group()->getObject()->GetDataInstance()->GetContainer(99000);
-    const auto part = [&](Int32 shift) {
-        return layout.GetContainer(711).GetContainer(0).GetInt64(0) >> shift & 0xFFFF;
-    };
-    EXPECT_EQ(part(48), box(mix).boxId);
-    EXPECT_EQ(part(32), 0);
-    EXPECT_EQ(part(16), box(material).boxId);
-    EXPECT_EQ(box(material).rows[std::size_t(part(0))].linkParamId, kAlbedoLink);
-    EXPECT_EQ(getPrmLink(group()->getObject(), 1100), mix);
-
-    g_nodeEditorDialog->showObjectGraph(nullptr, true);
-    g_nodeEditorDialog->showObjectGraph(material, true);
+TEST_F(NodeGroups, AreSavedWithTheDocument) {
+    const Filename file(home.path + "/scene.c4d");
+    ASSERT_TRUE(SaveDocument(document, file));
+    BaseDocument* opened = LoadDocument(file);
+    ASSERT_TRUE(opened);
+    InsertDocument(opened);
+    g_nodeEditorDialog->showObjectGraph(opened->GetFirstMaterial(), true);
     EXPECT_EQ(shown(), "Stone Group ");
+    EXPECT_EQ(group()->outputs.size(), 1u);
+}
 
-    // A copy of the material brings the same numbers; its boxes belong to its own group.
+// They say by numbers which group a box is in: 709 has that of the group's own 710.
+TEST_F(NodeGroups, OfOlderFilesKeepTheirBoxes) {
+    constexpr Int32 kLayout = 99000, kGroupNumber = 709, kNumber = 710, kGroupLink = 715;
+    BaseList2D* folded = group()->getObject();
+    g_nodeEditorDialog->showObjectGraph(nullptr, true);
+    const auto layoutOf = [](BaseList2D* node) { return node->GetDataInstance()->GetContainerInstance(kLayout); };
+    for (BaseList2D* node : {mix, noise}) {
+        layoutOf(node)->RemoveData(kGroupLink);
+        layoutOf(node)->SetInt32(kGroupNumber, 105);
+    }
+    layoutOf(folded)->SetInt32(kNumber, 105);
+    document->StartUndo();
+    document->AddUndo(undo::UNDOTYPE_CHANGE_SMALL, noise); // before the editor has read them
+    noise->SetName("Grain");
+    document->EndUndo();
+    for (const Bool isUndone : {false, true}) {
+        if (isUndone) undo();
+        g_nodeEditorDialog->showObjectGraph(material, true);
+        EXPECT_EQ(shown(), "Stone Group ");
+    }
+    EXPECT_FALSE(layoutOf(mix)->Has(kGroupNumber));
+}
+
+TEST_F(NodeGroups, OfACopiedMaterialHoldItsOwnBoxes) {
     BaseMaterial* twin = static_cast<BaseMaterial*>(material->GetClone());
     document->InsertMaterial(twin);
-    canvas->createGuiBox(twin, twin->GetType(), {900, 100});
-    g_nodeEditorDialog->showObjectGraph(material, false);
+    canvas->addGraph(twin, {900, 100});
     EXPECT_EQ(canvas->boxes.size(), 8u);
     EXPECT_EQ(shown(), "Stone Group Stone Group ");
+}
+
+// The mix shows the boxes of its parts too, and others that lie in the same places.
+TEST_F(NodeGroups, AndPlacesStayWhenAnotherMaterialIsLookedAt) {
+    auto* other = static_cast<BaseMaterial*>(material->GetClone());
+    other->SetName("Moss");
+    document->InsertMaterial(other);
+    auto* both = static_cast<BaseMaterial*>(BaseList2D::Alloc(pluginId::LumoraMixMaterial));
+    both->SetName("Both");
+    document->InsertMaterial(both);
+    link(both, 1271, material);
+    link(both, 1272, other);
+    const auto look = [&](BaseMaterial* next) {
+        document->SetActiveMaterial(next);
+        EventAdd();
+        bench::settle();
+        canvas->Redraw();
+        bench::settle();
+        std::string text = shown();
+        for (const auto& each : canvas->boxes) {
+            const bench::Point at = pixel({each->x, each->y});
+            text += std::to_string(at.x) + "," + std::to_string(at.y) + " ";
+        }
+        return text;
+    };
+    const std::string stone = look(material), moss = look(other), all = look(both);
+    EXPECT_EQ(all.substr(0, all.find_first_of("0123456789-")), "Both Stone Moss Group Group ");
+    for (const auto& a : canvas->boxes)
+        for (const auto& b : canvas->boxes)
+            EXPECT_TRUE(a == b || !a->visible || !b->visible || a->x >= b->x + b->w || b->x >= a->x + a->w ||
+                        a->y >= b->y + b->h || b->y >= a->y + a->h);
+    EXPECT_EQ(look(material), stone);
+    EXPECT_EQ(look(other), moss);
+    EXPECT_EQ(look(both), all);
+
+    // Undo of what was done on the canvas of a part reaches the right boxes on that of the mix.
+    look(material);
+    drag(groupTitle(), {groupTitle().x + 30, groupTitle().y + 200});
+    const std::string moved = look(both);
+    EXPECT_NE(moved, all);
+    undo();
+    EXPECT_EQ(look(both), all);
+    EXPECT_EQ(wires(), "Mix>Moss.Diffuse Mix>Stone.Diffuse Moss>Both.Material2 Noise>Mix.Texture1 "
+                       "Noise>Mix.Texture1 Stone>Both.Material1");
+}
+
+TEST_F(NodeGroups, LeaveCopiesOutside) {
+    constexpr Int32 kConvert = 10251;
+    choose(title(material), kConvert); // a layer with copied textures
+    const BaseList2D* folded = group()->getObject();
+    std::size_t members = 0;
+    for (const auto& each : canvas->boxes) members += each->groupId == box(folded).boxId;
+    EXPECT_EQ(members, 2u);
 }
 
 TEST_F(NodeGroups, AreCopiedAndDeletedWhole) {
@@ -141,6 +212,22 @@ TEST_F(NodeGroups, AreCopiedAndDeletedWhole) {
     undo();
     EXPECT_EQ(shown(), "Stone Group ");
     EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
+}
+
+TEST_F(NodeGroups, InsideOthersLeadOutsideToo) {
+    bench::click(*canvas, groupTitle());
+    bench::pressKey(*g_nodeEditorDialog, 'C', qualifier::qualifierCtrl);
+    choose(groupTitle(), kContent);
+    bench::pressKey(*g_nodeEditorDialog, 'V', qualifier::qualifierCtrl);
+    bench::settle();
+    const GuiBox* inner = canvas->firstSelectedBox();
+    ASSERT_TRUE(inner && inner->isGroup() && inner != group());
+    const BLPoint port = canvas->getPortPlace(0);
+    drag(pixel(inner->pinPosition(0, true)), {Int32(port.x), Int32(port.y)});
+    const BaseList2D* fed = getPrmLink(material, kAlbedoLink);
+    EXPECT_TRUE(fed && fed != mix && fed->GetType() == mix->GetType());
+    ASSERT_EQ(group()->outputs.size(), 1u);
+    EXPECT_EQ(group()->outputs[0].sourceBoxId, box(fed).boxId);
 }
 
 TEST_F(NodeGroups, ANewGroupHidesNothing) {

@@ -161,6 +161,24 @@ TEST_F(NodeEditorTest, DeletedBoxesTakeTheirShaderAlong) {
     EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
 }
 
+// Also one that this material holds, but does not use.
+TEST_F(NodeEditorTest, DeletedBoxesLeaveWhatOtherMaterialsUse) {
+    BaseShader* loose = add(pluginId::RgbSpectrum, "Loose");
+    auto* other = static_cast<BaseMaterial*>(BaseList2D::Alloc(pluginId::LumoraMaterial));
+    document->InsertMaterial(other);
+    for (BaseShader* shared : {mix, loose}) {
+        link(other, kAlbedoLink, shared);
+        EventAdd();
+        bench::settle();
+        canvas->deleteBoxes({&box(shared)});
+        bench::settle();
+        EXPECT_EQ(getPrmLink(other, kAlbedoLink), shared);
+        EXPECT_FALSE(canvas->findBox(shared));
+        undo();
+        EXPECT_TRUE(canvas->findBox(shared));
+    }
+}
+
 TEST_F(NodeEditorTest, DeletedMaterialsLeaveTheDocument) {
     BaseShader* part = add(pluginId::LumoraSubMaterial, "Part");
     EventAdd();
@@ -356,10 +374,8 @@ TEST_F(NodeEditorTest, LayoutsTravelWithEngineNodes) {
     EXPECT_EQ(layout.GetInt32(702), 64);
     EXPECT_FALSE(layout.GetBool(705));
     EXPECT_TRUE(layout.GetBool(708));
-    EXPECT_EQ(layout.GetInt32(710), 105);
-    const BaseContainer older = read("<GuiBox=1 2 120 80 1 64 1 0>");
-    EXPECT_EQ(older.GetVector(701), Vector(120, 80, 0));
-    EXPECT_FALSE(older.Has(710));
+    EXPECT_FALSE(layout.Has(710)); // the numbers of boxes belonged to another canvas
+    EXPECT_EQ(read("<GuiBox=1 2 120 80 1 64 1 0>").GetVector(701), Vector(120, 80, 0));
     EXPECT_EQ(read("<GuiBox=1 2").GetCount(), 0);
 }
 

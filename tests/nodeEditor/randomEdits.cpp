@@ -2,6 +2,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
@@ -24,6 +25,16 @@ protected:
         LiveScene::SetUp();
         startLive();
         pluginPrefs->nodePreviews = false;
+        BaseMaterial* other = addMaterial("green", {0, 1, 0});
+        BaseMaterial* mix = static_cast<BaseMaterial*>(BaseList2D::Alloc(pluginId::LumoraMixMaterial));
+        mix->SetName("mix");
+        mix->SetParameter(1271, GeData(BaseLink(material)));
+        mix->SetParameter(1272, GeData(BaseLink(other)));
+        document->InsertMaterial(mix);
+        BaseObject* ball = BaseObject::Alloc(objectType::sphere);
+        static_cast<TextureTag*>(ball->MakeTag(tagType::texture))->SetMaterial(mix);
+        document->InsertObject(ball);
+        materials = {material, other, mix};
         document->SetActiveMaterial(material);
         openWindow(nodeEditorWindow);
         bench::resizeWindow(*g_nodeEditorDialog, 1400, 900);
@@ -96,14 +107,14 @@ protected:
         constexpr Int32 kKind = 2509, kLayers = 1900;
         for (const auto& box : canvas->boxes) {
             BaseList2D* node = box->getObject();
-            const Bool isMaterial = node == material;
+            const Bool isMaterial = node->GetType() == pluginId::LumoraMaterial;
             if (!isMaterial && node->GetType() != pluginId::CompositeTexture) continue;
             recordChange(node);
             node->SetParameter(isMaterial ? kKind : kLayers, Int32(isMaterial ? 2510 + pick(7) : pick(4)));
             node->Message(nodeMessage::changed);
         }
     }
-    void arrange() { canvas->autoArrange(canvas->findBox(material)); }
+    void arrange() { canvas->autoArrange(canvas->findBox(canvas->getShownNode())); }
     void align() {
         select(pickBoxes());
         canvas->alignSelBoxes(pick(2) != 0);
@@ -114,6 +125,18 @@ protected:
         if (canvas->boxes.size() >= kMost) return;
         select(pickBoxes());
         insertCompositeTexture(*canvas);
+    }
+    void convert() { // into a layer of a composite material
+        constexpr std::size_t kMost = 20;
+        const GuiBox& box = pickBox();
+        if (canvas->boxes.size() < kMost && box.hostPluginId == pluginId::LumoraMaterial)
+            convertToSubMaterial(*canvas, box);
+    }
+    void addWired() {
+        constexpr std::size_t kMost = 25;
+        if (canvas->boxes.size() >= kMost) return;
+        select(pickBoxes());
+        insertWiredNode(*canvas, pluginId::Transform);
     }
     void enterGroup() {
         const GuiBox& box = pickBox();
@@ -161,6 +184,8 @@ protected:
             {"arrange", &RandomEdits::arrange},
             {"align", &RandomEdits::align},
             {"insert a composite", &RandomEdits::insertComposite},
+            {"convert", &RandomEdits::convert},
+            {"add wired", &RandomEdits::addWired},
             {"drag", &RandomEdits::drag},
             {"drag", &RandomEdits::drag},
             {"drag", &RandomEdits::drag},
@@ -198,6 +223,55 @@ protected:
         return text;
     }
 
+    // Where the nodes of all materials lie, and in which groups; whatever the canvas shows.
+    std::string describeStored() const {
+        std::string text;
+        for (BaseMaterial* owner : materials) {
+            std::vector<BaseList2D*> nodes{owner};
+            collectShaderTree(nodes, owner, true);
+            for (const BaseList2D* node : nodes) {
+                const BaseContainer layout = node->GetDataInstance()->GetContainer(99000);
+                const Vector place = layout.GetVector(700);
+                text += addressOf(node) + " " + std::to_string(place.x) + "," + std::to_string(place.y);
+                if (const BaseList2D* group = layout.GetLink(715, document)) text += " in " + addressOf(group);
+                text += "\n";
+            }
+        }
+        return text;
+    }
+
+    void lookAt(BaseMaterial* owner) const {
+        document->SetActiveMaterial(owner);
+        EventAdd();
+        bench::settle();
+        EXPECT_EQ(canvas->getShownNode(), owner);
+    }
+
+    // A look at another material moves nothing, and undo of what was done on its canvas reaches the right nodes.
+    void expectSameAfterOtherMaterials() {
+        BaseMaterial* before = document->GetActiveMaterial();
+        for (BaseMaterial* each : materials) lookAt(each); // new nodes get their places
+        const std::string stored = describeStored();
+        for (BaseMaterial* each : materials) lookAt(each);
+        EXPECT_EQ(describeStored(), stored);
+
+        const std::size_t steps = pick(4);
+        std::size_t undone = 0;
+        while (undone < steps && document->DoUndo()) ++undone;
+        SCOPED_TRACE(std::to_string(undone) + " steps back");
+        EventAdd();
+        bench::settle();
+        expectNoLostShader();
+        expectSameWhenOpenedAnew();
+        lookAt(materials[pick(materials.size())]);
+        expectSameWhenOpenedAnew();
+        for (; undone > 0; --undone) document->DoRedo();
+        EventAdd();
+        bench::settle();
+        EXPECT_EQ(describeStored(), stored) << "after redo";
+        if (canvas->getShownNode() != before) lookAt(before);
+    }
+
     // Every input leads to a node that is still there.
     void expectNoLostShader() const {
         for (const auto& box : canvas->boxes)
@@ -212,15 +286,19 @@ protected:
 
     void expectSameWhenOpenedAnew() const {
         const std::string before = describeCanvas();
-        const Int32 group = canvas->currentGroup;
-        canvas->showGraph(canvas->getShownNode(), true);
+        const BaseList2D* open = getOpenGroup();
+        canvas->returnToDocument(*document);
         EXPECT_EQ(describeCanvas(), before);
-        canvas->enterGroup(group);
+        if (const GuiBox* group = canvas->findBox(open)) canvas->enterGroup(group->boxId);
+    }
+    const BaseList2D* getOpenGroup() const {
+        const GuiBox* group = canvas->findBoxById(canvas->currentGroup);
+        return group ? group->getObject() : nullptr;
     }
 
     void expectSameAfterOtherDocument() const {
         const std::string before = describeCanvas();
-        const Int32 group = canvas->currentGroup;
+        const BaseList2D* open = getOpenGroup();
         BaseDocument* other = BaseDocument::Alloc();
         InsertDocument(other);
         for (BaseDocument* next : {other, document}) {
@@ -230,7 +308,7 @@ protected:
         }
         CloseDocument(other);
         EXPECT_EQ(describeCanvas(), before);
-        canvas->enterGroup(group);
+        if (const GuiBox* group = canvas->findBox(open)) canvas->enterGroup(group->boxId);
     }
 
     // Boxes keep pictures of themselves; these are of today.
@@ -246,18 +324,33 @@ protected:
         EXPECT_TRUE(draw() == before);
     }
 
+    // In the scene each part of a mix has a graph of its own, with one output.
+    static std::string withoutGraphs(std::string text) {
+        const std::string graph = "30007[ 0.000000,";
+        for (std::size_t start = text.find(graph); start != std::string::npos; start = text.find(graph)) {
+            std::size_t end = start + graph.size();
+            for (Int32 depth = 1; end < text.size(); ++end)
+                if ((depth += text[end] == '[' ? 1 : text[end] == ']' ? -1 : 0) == 0) break;
+            text.erase(end, 1).erase(start, graph.size());
+        }
+        return text;
+    }
+
     void expectSameInEngine() const {
-        const std::string expected = describeTranslated(material);
-        const auto sent = [&] { return describe(matMngr->getApiMat(material)); };
-        EXPECT_TRUE(bench::waitUntil([&] { return sent() == expected; })) << sent() << "\n" << expected;
+        for (BaseMaterial* each : materials) {
+            const std::string expected = describeTranslated(each);
+            const auto sent = [&] { return withoutGraphs(describe(matMngr->getApiMat(each))); };
+            EXPECT_TRUE(bench::waitUntil([&] { return sent() == expected; })) << sent() << "\n" << expected;
+        }
     }
 
     std::mt19937 random{UInt32(GetParam())};
+    std::vector<BaseMaterial*> materials; // the last one mixes the others
     NodeGraphArea* canvas = nullptr;
 };
 
 TEST_P(RandomEdits, LeaveDocumentCanvasAndRenderAgreeing) {
-    constexpr Int32 kSteps = 60, kBetweenRenders = 15;
+    constexpr Int32 kSteps = 60, kBetweenRenders = 15, kBetweenLooks = 5;
     std::string done;
     for (Int32 i = 0; i < kSteps && !HasFailure(); ++i) {
         const std::string before = describeCanvas();
@@ -278,6 +371,8 @@ TEST_P(RandomEdits, LeaveDocumentCanvasAndRenderAgreeing) {
             bench::settle();
             EXPECT_EQ(describeCanvas(), after) << "after redo";
         }
+        if (i % kBetweenLooks == 0) expectSameAfterOtherMaterials();
+        if (i % kBetweenLooks == 1) lookAt(materials[pick(materials.size())]);
         if (i % kBetweenRenders != 0) continue;
         expectSameInEngine();
         expectSameWhenDrawnAnew();
@@ -285,6 +380,6 @@ TEST_P(RandomEdits, LeaveDocumentCanvasAndRenderAgreeing) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Sequences, RandomEdits, testing::Values(2, 7, 18));
+INSTANTIATE_TEST_SUITE_P(Sequences, RandomEdits, testing::Values(2, 7, 34));
 
 } // namespace

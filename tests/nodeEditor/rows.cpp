@@ -72,4 +72,18 @@ TEST_F(BoxRows, FollowTheNode) {
     }
 }
 
+TEST_F(BoxRows, OfALampAreThoseThatColourIt) {
+    constexpr std::pair<Int32, const char*> kLamps[] = {{lightType::omni, "Toon texture,"},
+                                                        {lightType::area, "Texture,Distribution,"},
+                                                        {lightType::spot, "Texture,Medium,"}};
+    for (const auto& [type, expected] : kLamps) {
+        const AutoFree<BaseObject> lamp(BaseObject::Alloc(objectType::light));
+        lamp->SetParameter(lightParam::type, type);
+        std::string rows;
+        for (const BoxPin& row : makeBoxRows(lamp->MakeTag(pluginId::LumoraLightTag), pluginId::LumoraLightTag))
+            if (row.available) rows += row.label.ToUtf8() + ",";
+        EXPECT_EQ(rows, expected);
+    }
+}
+
 } // namespace

@@ -1,0 +1,58 @@
+// One shader seen alone in the live render, and what stays when the user goes on.
+#include "core/dialogs.h"
+#include "core/nodes/shaderOwner.h"
+#include "materials/matManager.h"
+#include "nodeEditor/canvas/nodeGraphArea.h"
+#include "nodeEditor/nodeEditorDialog.h"
+#include "settings/settings.h"
+
+#include "tests/live/liveScene.h"
+
+namespace {
+
+class Solo : public LiveScene {
+protected:
+    static Lumora::NodeType sentKernel() {
+        return Lumora::ApiRenderEngine::getRenderTargetNode()->inputNode(Lumora::Pin::kernel)->type();
+    }
+    static Int32 storedKernel(BaseDocument* owner) {
+        return owner->GetDataInstance()->GetContainer(1029499).GetInt32(3001);
+    }
+    static void show(BaseDocument* next) {
+        SetActiveDocument(next);
+        EventAdd();
+        bench::settle();
+    }
+};
+
+TEST_F(Solo, EndsWithoutATraceWhenAnotherDocumentIsChosen) {
+    constexpr Int32 kAlbedoLink = 2517;
+    startLive();
+    send(privateMessage::kernelChanged, kernelPathTracing, UInt64(-1));
+    const Lumora::NodeType before = sentKernel();
+    auto* noise = static_cast<BaseShader*>(BaseList2D::Alloc(pluginId::MarbleTexture));
+    connectShader(material, kAlbedoLink, noise);
+    document->SetActiveMaterial(material);
+    openWindow(nodeEditorWindow);
+    NodeGraphArea& canvas = *g_nodeEditorDialog->canvas;
+    bench::settle();
+    canvas.selectOnly(canvas.findBox(noise));
+    canvas.enableSolo();
+    bench::settle();
+    EXPECT_NE(sentKernel(), before);
+
+    BaseDocument* other = BaseDocument::Alloc();
+    BaseContainer settings;
+    settings.SetInt32(3001, kernelDirectLight);
+    other->GetDataInstance()->SetContainer(1029499, settings);
+    InsertDocument(other);
+    show(other);
+    EXPECT_FALSE(matMngr->soloMode);
+    EXPECT_EQ(storedKernel(other), kernelDirectLight);
+    EXPECT_EQ(storedKernel(document), kernelPathTracing);
+    show(document);
+    EXPECT_EQ(liveSettings->kernelType, kernelPathTracing);
+    EXPECT_EQ(sentKernel(), before);
+}
+
+} // namespace
