@@ -1,5 +1,6 @@
 #include "files/colors.h"
 
+#include "platform/regularFile.h"
 #include "store/store.h"
 #include "store/values.h"
 
@@ -35,8 +36,7 @@ Handle load(const std::string& path) {
         std::lock_guard guard(lastMutex);
         if (lastLoaded && lastLoaded->path == path && lastLoaded->time == time) return lastLoaded;
     }
-    std::error_code error;
-    if (!std::filesystem::is_regular_file(path, error)) return nullptr;
+    if (!openRegular(path)) return nullptr;
     try {
         OCIO::SetLoggingLevel(OCIO::LOGGING_LEVEL_NONE);
         auto handle = std::make_shared<OcioHandle>();

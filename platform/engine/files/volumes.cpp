@@ -3,6 +3,7 @@
 #include "control/log.h"
 #include "files/volumeStream.h"
 #include "lumora/files.h"
+#include "platform/regularFile.h"
 
 #include <dlfcn.h>
 #include <fcntl.h>
@@ -16,7 +17,6 @@
 #include <cmath>
 #include <csignal>
 #include <cstdio>
-#include <filesystem>
 #include <unordered_map>
 
 extern char** environ;
@@ -145,8 +145,7 @@ std::shared_ptr<VolumeGrid> readGrid(ReaderProcess& reader) {
 }
 
 Grids readGrids(const char* path, bool withValues) {
-    std::error_code error;
-    if (!path || !std::filesystem::is_regular_file(path, error)) return {};
+    if (!path || !openRegular(path)) return {};
     ReaderProcess reader(path, withValues);
     Grids grids;
     for (;;) {
