@@ -77,9 +77,9 @@ void makeNoiseFog(BaseObject& object, Bool isRandom) {
     using namespace noiseShaderParam;
     resizeBox(object, Vector(4000), 80);
     if (BaseShader* noise = makeShader(object, volumeObjectParam::densityShader, shaderType::noiseShader)) {
-        setPrmFloat(noise, globalScale, isRandom ? 4 + draw(100) * 0.1 : 8); // larger ones are the same everywhere
+        setPrmFloat(noise, globalScale, isRandom ? 4 + draw(50) * 0.1 : 8); // larger ones may leave the box empty
         setPrmInt(noise, type, isRandom ? firstType + draw(29) : 2012);
-        setPrmFloat(noise, lowClip, isRandom ? draw(50) * 0.01 : 0.3);
+        setPrmFloat(noise, lowClip, isRandom ? draw(15) * 0.01 : 0.3);
         setPrmFloat(noise, highClip, isRandom ? 1 - draw(50) * 0.01 : 0.7);
     }
     BaseShader* fog = makeShader(object, volumeObjectParam::medium, pluginId::VolumeMedium);
