@@ -26,6 +26,7 @@
 #include "live/sceneHook.h"
 #include "live/trace.h"
 #include "materials/matManager.h"
+#include "materials/materialMaintenance.h"
 #include "materials/previewThread.h"
 #include "materials/toHost/matConverter.h"
 #include "nodeEditor/nodeEditorDialog.h"
@@ -232,7 +233,7 @@ Bool addMaterial(lumoraLive& live, Value address, Value) {
     auto* material = reinterpret_cast<BaseMaterial*>(std::uintptr_t(address));
     BaseDocument* document = GetActiveDocument();
     if (!engineStarted || !material) return false;
-    if (!MatManager::isMaterialInDoc(document, material)) {
+    if (!isMaterialInDocument(document, material)) {
         if (isTracing()) logPrint("c4d mat is not valid " + String::PointerToString(material));
         return false;
     }

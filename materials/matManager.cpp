@@ -251,10 +251,6 @@ static Bool contains(const std::vector<T*>& list, const T* item) {
     return std::ranges::find(list, item) != list.end();
 }
 
-Bool MatManager::isMaterialInDoc(BaseDocument* document, const BaseMaterial* material) {
-    return isMaterialInDocument(document, material);
-}
-
 Bool MatManager::addNewMaterial(BaseMaterial* material) {
     if (!material) return true;
     const auto isKnown = [&](const BaseMaterial* candidate) {

@@ -68,7 +68,6 @@ public:
     BaseList2D* getSoloObject() const;
 
     // ---- Lists of materials
-    static Bool isMaterialInDoc(BaseDocument* document, const BaseMaterial* material);
     Bool addNewMaterial(BaseMaterial* material); // false: known already
     void addRecentMaterial(BaseMaterial* material);
     Bool isRecentMaterial(const BaseMaterial* material);

@@ -15,6 +15,7 @@
 #include "core/objects/document.h"
 #include "core/updates.h"
 #include "materials/matManager.h"
+#include "materials/materialMaintenance.h"
 #include "materials/moGraphCache.h"
 #include "materials/toEngine/shaderBaking.h"
 
@@ -222,7 +223,7 @@ void touchMixesOf(MatManager& manager, const BaseMaterial* material) {
 
 void addQueuedMaterials(MatManager& manager) {
     for (BaseMaterial* material : std::exchange(manager.newMaterials, {})) {
-        if (!MatManager::isMaterialInDoc(manager.document, material)) continue;
+        if (!isMaterialInDocument(manager.document, material)) continue;
         if (std::ranges::find(manager.unusedMaterials, material) != manager.unusedMaterials.end()) continue;
         manager.addMaterial(material)->dirtySum = kNeverConverted;
         touchMixesOf(manager, material);

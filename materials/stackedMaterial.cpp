@@ -1,6 +1,7 @@
 #include "materials/stackedMaterial.h"
 
 #include "catalogues/nodes/ids.h"
+#include "core/engine/engineGraph.h"
 #include "core/engine/enginePin.h"
 #include "core/flags.h"
 #include "core/log.h"
@@ -186,6 +187,7 @@ private:
         NodeType type{};
         ApiNode* node = own ? matMngr->createMaterialNode(own, source, type) : nullptr;
         if (!node) return nullptr;
+        if (path.size() == 1) own->setPluginData(std::uintptr_t(getLinkID(source)));
         MatRecord record; // for this conversion
         record.init(source, node, type, false);
         record.graph = own;
@@ -285,6 +287,23 @@ ApiNode* openStack(ApiNode& mesh, Int32 pin) {
 }
 
 } // namespace
+
+std::vector<BaseMaterial*> getStackedMaterials(const ApiNode* output) {
+    std::vector<BaseMaterial*> materials;
+    const ApiNodeGraph* graph = output ? output->graphOwner() : nullptr;
+    if (!graph || graph->pluginData() != kStackedGraphMark) return materials;
+    Lumora::ApiItemArray items;
+    graph->getOwnedItems(items);
+    for (Int32 i = itemArraySize(items); i-- > 0;) {
+        const Lumora::ApiItem* item = itemArrayItems(items)[i];
+        const auto key = item->isGraph() ? Int64(item->pluginData()) : 0;
+        const auto record = std::ranges::find(matMngr->records, key, [](const auto& each) { return each->linkID; });
+        if (key == 0 || record == matMngr->records.end()) continue;
+        if (BaseList2D* material = (*record)->baseLink.ForceGetLink())
+            materials.push_back(static_cast<BaseMaterial*>(material));
+    }
+    return materials;
+}
 
 BaseTag* getMeshTag(const TextureSelection& selection) {
     const auto isOnMesh = [](const BaseTag* tag) { return projectionOf(tag) == textureProjection::uvw; };

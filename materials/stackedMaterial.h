@@ -4,6 +4,8 @@
 #include "c4d.h"
 #include "lumora.h"
 
+#include <vector>
+
 struct ObjectSettings;
 struct TextureSelection;
 
@@ -13,6 +15,9 @@ constexpr const char* kStackedGraphText = "Stacked"; // the same for files, whic
 // The tag whose coordinates the mesh gets: the lowest one that wants those of the mesh, else the lowest of all. The
 // textures of the others bring their projection along.
 BaseTag* getMeshTag(const TextureSelection& selection);
+
+// What is laid over each other behind such an input, the uppermost first; none: something else.
+std::vector<BaseMaterial*> getStackedMaterials(const Lumora::ApiNode* output);
 
 // Puts the tags of the selection on the mesh's input at `pin`, the first one below.
 void createStackedMaterial(const ObjectSettings& record, const TextureSelection& selection, Lumora::ApiNode& mesh,

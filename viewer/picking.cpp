@@ -14,6 +14,7 @@
 #include "core/updates.h"
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
+#include "materials/stackedMaterial.h"
 #include "scene/engineScene.h"
 #include "scene/lights/lightCollector.h"
 
@@ -48,13 +49,16 @@ const ApiNode* lookThrough(const ApiNode* node, NodeType type) {
     return node && node->type() == type ? node->connectedNode(Pin::input) : node;
 }
 
-BaseMaterial* findHitMaterial(const Hit& hit) {
-    return findMaterial(lookThrough(hit.node->connectedNodeIx(hit.materialPinIx), NodeType::materialOutput));
+std::vector<BaseMaterial*> findHitMaterials(const Hit& hit) {
+    const ApiNode* node = hit.node->connectedNodeIx(hit.materialPinIx);
+    if (BaseMaterial* material = findMaterial(lookThrough(node, NodeType::materialOutput))) return {material};
+    return getStackedMaterials(node);
 }
 
-BaseMaterial* findVolumeMaterial(const ApiNode& volume) {
+std::vector<BaseMaterial*> findVolumeMaterials(const ApiNode& volume) {
     const ApiNode* node = lookThrough(volume.connectedNodeIx(0), NodeType::materialInput);
-    return findMaterial(lookThrough(node, NodeType::materialOutput));
+    BaseMaterial* material = findMaterial(lookThrough(node, NodeType::materialOutput));
+    return material ? std::vector{material} : std::vector<BaseMaterial*>();
 }
 
 // Of an open document.
@@ -82,15 +86,20 @@ std::vector<BaseObject*> pickInView(Float64 x, Float64 y, Int32 radius, Int32 fl
 // ---- One of several
 
 // Null when the user chooses none.
-const PickedItem* chooseItem(const std::vector<PickedItem>& items) {
+template <class Item, class Label>
+const Item* choose(const std::vector<Item>& items, const Label& label) {
     constexpr Int32 kFirstEntry = 100;
     if (items.size() < 2) return items.empty() ? nullptr : &items.front();
     BaseContainer menu;
-    for (std::size_t i = 0; i < items.size(); ++i)
-        menu.SetString(kFirstEntry + Int32(i),
-                       items[i].name + items[i].label + " distance:" + String::FloatToString(items[i].hit.distance));
+    for (std::size_t i = 0; i < items.size(); ++i) menu.SetString(kFirstEntry + Int32(i), label(items[i]));
     const Int32 chosen = ShowPopupMenu(nullptr, mousePosition::MOUSEPOS, mousePosition::MOUSEPOS, menu) - kFirstEntry;
     return chosen >= 0 && chosen < Int32(items.size()) ? &items[std::size_t(chosen)] : nullptr;
+}
+
+const PickedItem* chooseItem(const std::vector<PickedItem>& items) {
+    return choose(items, [](const PickedItem& item) {
+        return item.name + item.label + " distance:" + String::FloatToString(item.hit.distance);
+    });
 }
 
 void selectLight(BaseObject& light) {
@@ -133,22 +142,22 @@ Int32 pickItems(std::vector<PickedItem>& items, Int32 filter, Bool firstOnly, Fl
     for (std::size_t i = 0; i < std::min(count, hits.size()); ++i) {
         const Hit& hit = hits[i];
         if (!hit.node) continue;
-        PickedItem item{String(hit.node->name()), "[Geo]", nullptr, hit};
+        PickedItem item{String(hit.node->name()), "[Geo]", {}, hit};
         Bool taken = true;
         if (hit.kind == Lumora::hitKind::hair) {
             item.label = "[Hair]";
-            item.material = findHitMaterial(hit);
+            item.materials = findHitMaterials(hit);
         } else if (hit.kind == Lumora::hitKind::volume) {
             item.label = "[Volume]";
             const Bool isSurface = hit.node->type() == NodeType::oslGeometry;
-            if (isSurface) item.material = findVolumeMaterial(*hit.node);
-            taken = isSurface ? item.material && (filter & kGeneral) : (filter & pickVolumes) != 0;
+            if (isSurface) item.materials = findVolumeMaterials(*hit.node);
+            taken = isSurface ? !item.materials.empty() && (filter & kGeneral) : (filter & pickVolumes) != 0;
         } else if (const BaseObject* light = lightCollector->findObjectOfNode(hit.node)) {
             item.name = light->GetName();
             item.label = "[Light]";
             taken = (filter & pickLights) != 0;
         } else {
-            item.material = findHitMaterial(hit);
+            item.materials = findHitMaterials(hit);
             taken = !std::exchange(geometrySeen, true) && (filter & kGeneral);
         }
         if (!taken) continue;
@@ -168,7 +177,7 @@ Int32 getPickIntersection(Hit& hit, Float64 x, Float64 y) {
 
 // ---- Materials
 
-BaseMaterial* pickMaterial(Int32 filter, Float64 x, Float64 y) {
+BaseMaterial* pickMaterial(Int32 filter, Float64 x, Float64 y, Bool asks) {
     std::vector<PickedItem> items;
     if (pickItems(items, filter, true, x, y) == 0) return nullptr;
     const PickedItem& item = items.front();
@@ -183,10 +192,14 @@ BaseMaterial* pickMaterial(Int32 filter, Float64 x, Float64 y) {
             return nullptr;
         }
         BaseDocument* document = liveController->getRenderedDocument();
-        if (!item.material || item.material->GetDocument() != document) return nullptr;
+        if (item.materials.empty()) return nullptr;
+        BaseMaterial* const* chosen =
+            asks ? choose(item.materials, [](const BaseMaterial* each) { return each->GetName(); })
+                 : &item.materials.front();
+        if (!chosen || (*chosen)->GetDocument() != document) return nullptr;
         if (BaseObject* object = findPickedObject(node); object && object->GetDocument() == document)
             document->SetActiveObject(object);
-        return item.material;
+        return *chosen;
     }
     if (type != NodeType::volume || !engineScene) return nullptr;
     BaseObject* source = engineScene->findObjectByNode(node);
@@ -206,7 +219,8 @@ void assignMaterialAtPoint(BaseMaterial* material, Float64 x, Float64 y, Float64
     GeSyncMessage(kRedrawLive);
     const ApiNode* node = items.front().hit.node;
     if (node->type() != NodeType::mesh) return logStatus("This object takes no material in the live image.");
-    const BaseMaterial* present = pickMaterial(pickOne, x, y);
+    const BaseMaterial* present = pickMaterial(pickOne, x, y, true);
+    if (!present && items.front().materials.size() > 1) return; // none of those is to go
     BaseObject* object = findPickedObject(node);
     const Bool inView = !object;
     if (inView) {

@@ -13,8 +13,8 @@ BaseObject* findPickedObject(const Lumora::ApiNode* node); // as the object mana
 // Something under the mouse.
 struct PickedItem {
     String name;
-    String label; // "[Geo]", "[Hair]", "[Volume]" or "[Light]"
-    BaseMaterial* material = nullptr;
+    String label;                         // "[Geo]", "[Hair]", "[Volume]" or "[Light]"
+    std::vector<BaseMaterial*> materials; // several where they are laid over each other: the uppermost first
     Lumora::ApiRenderEngine::PickIntersection hit;
 };
 
@@ -22,7 +22,8 @@ struct PickedItem {
 Int32 pickItems(std::vector<PickedItem>& items, Int32 filter, Bool firstOnly, Float64 x, Float64 y);
 // 0 nothing, 1 a mesh with a known host object, 2 one without, else the type of the node.
 Int32 getPickIntersection(Lumora::ApiRenderEngine::PickIntersection& hit, Float64 x, Float64 y);
-BaseMaterial* pickMaterial(Int32 filter, Float64 x, Float64 y);
+// The uppermost one, or that which the user chooses.
+BaseMaterial* pickMaterial(Int32 filter, Float64 x, Float64 y, Bool asks = false);
 BaseObject* pickObject(Bool select, Vector& position, Float64 x, Float64 y, Float64 viewX, Float64 viewY);
 void assignMaterialAtPoint(BaseMaterial* material, Float64 x, Float64 y, Float64 viewX, Float64 viewY);
 Bool pickFocus(Float64 x, Float64 y);

@@ -10,6 +10,7 @@
 #include "core/pluginPrefs.h"
 #include "gui/helpPage.h"
 #include "materials/matManager.h"
+#include "materials/materialMaintenance.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "settings/settings.h"
 #include "viewer/imageSize.h"
@@ -232,7 +233,7 @@ Int32 RenderDialog::Message(const BaseContainer& message, BaseContainer& result)
     if (message.GetId() == windowMessage::BFM_GETCURSORINFO) {
         // Dragged out of the node editor; it may have been deleted since.
         auto* pending = std::exchange(*pendingMaterial, nullptr).get();
-        if (pending && MatManager::isMaterialInDoc(GetActiveDocument(), pending)) {
+        if (pending && isMaterialInDocument(GetActiveDocument(), pending)) {
             Int32 x = message.GetInt32(dragEntry::screenX), y = message.GetInt32(dragEntry::screenY);
             view.ScreenToLocal(x, y);
             assignMaterial(pending, x, y);

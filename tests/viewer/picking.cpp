@@ -42,7 +42,7 @@ TEST_F(Picking, TheImageLeadsToObjectAndMaterial) {
     std::vector<PickedItem> items;
     ASSERT_EQ(pickItems(items, 0xffff, false, kMiddleX, kMiddleY), 1);
     EXPECT_EQ(items[0].label, String("[Geo]"));
-    EXPECT_EQ(items[0].material, material);
+    EXPECT_EQ(items[0].materials, std::vector{material});
 
     cube->Remove(); // a paused picture still shows it
     Vector position;
@@ -131,6 +131,25 @@ TEST_F(Picking, ADroppedMaterialReplacesTheOneBelow) {
     EXPECT_EQ(cube->GetTag(tagType::texture, 1), nullptr);
     ASSERT_TRUE(document->DoUndo());
     EXPECT_EQ(static_cast<TextureTag*>(cube->GetTag(tagType::texture))->GetMaterial(), material);
+}
+
+// The user says which one is meant.
+TEST_F(Picking, EachOfTheMaterialsUnderADecalCanBePicked) {
+    BaseMaterial *label = addMaterial("label", {0, 1, 0}), *blue = addMaterial("blue", {0, 0, 1});
+    label->SetParameter(nodes::universalMaterial::opacity, 0.5);
+    static_cast<TextureTag*>(cube->MakeTag(tagType::texture, cube->GetLastTag()))->SetMaterial(label);
+    EventAdd();
+    ASSERT_TRUE(bench::waitUntil([&] { return pickMaterial(2, kMiddleX, kMiddleY) == label; }));
+    for (const auto& [entry, expected] : {std::pair(100, label), {101, material}}) {
+        answerPopup(entry);
+        EXPECT_EQ(pickMaterial(2, kMiddleX, kMiddleY, true), expected);
+    }
+    assignMaterialAtPoint(blue, kMiddleX, kMiddleY, 0, 0); // dismissed
+    EXPECT_EQ(static_cast<TextureTag*>(cube->GetTag(tagType::texture, 0))->GetMaterial(), material);
+    answerPopup(101);
+    assignMaterialAtPoint(blue, kMiddleX, kMiddleY, 0, 0);
+    EXPECT_EQ(static_cast<TextureTag*>(cube->GetTag(tagType::texture, 0))->GetMaterial(), blue);
+    EXPECT_EQ(static_cast<TextureTag*>(cube->GetTag(tagType::texture, 1))->GetMaterial(), label);
 }
 
 TEST_F(Picking, FocusGoesToTheCamerasOfEngineAndHost) {
