@@ -44,6 +44,12 @@ vec3 __operator__mul__(vec3 v, mat3 m)  { return vec3(v.x*m.m00+v.y*m.m10+v.z*m.
 mat3  rotationMatrix3(vec3 v, float angle) { float c = cos(radians(angle)); float s = sin(radians(angle)); return mat3(c+(1.0-c)*v.x*v.x, (1.0-c)*v.x*v.y-s*v.z, (1.0-c)*v.x*v.z+s*v.y, (1.0-c)*v.x*v.y+s*v.z, c+(1.0-c)*v.y*v.y, (1.0-c)*v.y*v.z-s*v.x, (1.0-c)*v.x*v.z-s*v.y, (1.0-c)*v.y*v.z+s*v.x, c+(1.0-c)*v.z*v.z); }
 matrix toMatrix(mat3 m) { return matrix(m.m00, m.m01, m.m02, 0, m.m10, m.m11, m.m12, 0, m.m20, m.m21, m.m22, 0, 0, 0, 0, 1); }
 vec3 toVec3(vector v) { return vec3(v[0], v[1], v[2]); }
+vec2 toVec2(float v) { return vec2(v, v); }
+vec3 toVec3(float v) { return vec3(v, v, v); }
+vec4 toVec4(float v) { return vec4(v, v, v, v); }
+vec2 toVec2(vec2 v) { return v; }
+vec3 toVec3(vec3 v) { return v; }
+vec4 toVec4(vec4 v) { return v; }
 vec2 abs(vec2 v) { return vec2(abs(v.x), abs(v.y)); }
 float length(vec2 v) { return length(vector(v.x,v.y,0)); }
 vec2 ceil(vec2 v) { return vec2( ceil(v.x), ceil(v.y) ); }
@@ -151,28 +157,29 @@ String declareVectors(const std::vector<String>& names, String body) {
     return body;
 }
 
-// A vector of one number has it in all its parts.
-String repeatSingleNumbers(const String& text) {
+// Of one argument in brackets that begin there, and are closed.
+Bool isSingleArgument(const String& text, Int32 open) {
+    Int32 depth = 0;
+    for (Int32 i = open; i < text.GetLength(); ++i) {
+        if (text[i] == U',' && depth == 1) return false;
+        depth += (text[i] == U'(') - (text[i] == U')');
+        if (depth == 0) return i > open + 1;
+    }
+    return false;
+}
+
+// A vector of one number has it in all its parts, which the constructors of structures do not know.
+String spreadSingleNumbers(const String& text) {
+    constexpr Int32 kName = 4; // letters of "vec3"
     String result;
     Int32 place = 0;
-    for (Int32 found = 0; (found = text.FindFirst("vec", found)) >= 0;) {
-        const Int32 open = found + 4, size = open < text.GetLength() ? Int32(text[found + 3]) - '0' : 0;
-        const Bool isWord = found > 0 && isWordPart(text[found - 1]);
-        Int32 close = -1;
-        const String argument = size >= 2 && size <= 4 && !isWord && text[open] == U'('
-                                    ? repeatSingleNumbers(extractEnclosed(text, open, U'(', U')', close))
-                                    : String();
-        found += 3;
-        if (close < 0) continue;
-        result += text.SubStr(place, open + 1 - place) + argument;
-        Int32 depth = 0;
-        Bool isSingle = !argument.IsEmpty();
-        for (Int32 i = 0; i < argument.GetLength(); ++i) {
-            depth += (argument[i] == U'(') - (argument[i] == U')');
-            if (argument[i] == U',' && depth == 0) isSingle = false;
-        }
-        for (Int32 i = 1; isSingle && i < size; ++i) result += ", " + argument;
-        place = found = close;
+    for (Int32 found = 0; (found = text.FindFirst("vec", found)) >= 0; found += kName) {
+        const Int32 open = found + kName;
+        const Bool isVector = open < text.GetLength() && text[open] == U'(' && text[open - 1] >= U'2' &&
+                              text[open - 1] <= U'4' && (found == 0 || !isWordPart(text[found - 1]));
+        if (!isVector || !isSingleArgument(text, open)) continue;
+        result += text.SubStr(place, found - place) + "toVec";
+        place = open - 1;
     }
     return result + text.SubStr(place);
 }
@@ -283,7 +290,7 @@ String convertGlslToOsl(const String& source, Bool geometry) {
             if (!input.IsEmpty()) inputs += input + ",\n";
         if (declared.empty()) code += line;
     }
-    const String text = kPrelude + repeatSingleNumbers(code);
+    const String text = kPrelude + spreadSingleNumbers(code);
     const Int32 entry = findEntry(text, geometry);
     return entry < 0 ? text : makeShader(text, entry, inputs, vectors, geometry);
 }

@@ -162,13 +162,11 @@ private:
         }
         const std::vector<Part> parts = partsOf(textures, material);
         Share left = share;
-        for (std::size_t i = 0; i < parts.size(); ++i) {
-            const bool last = i + 1 == parts.size();
-            const auto covered = [amount = parts[i].share](const Point& p) { return saturate(maximum(amount(p))); };
+        for (const Part& part : parts) {
+            const auto covered = [amount = part.share](const Point& p) { return saturate(maximum(amount(p))); };
+            const Share own = &part == &parts.back() ? left : [=](const Point& p) { return left(p) * covered(p); };
             std::unordered_set<const NodeState*> seen;
-            if (isDisplaced(parts[i].material, seen))
-                add(
-                    *parts[i].material, last ? left : [=](const Point& p) { return left(p) * covered(p); });
+            if (isDisplaced(part.material, seen)) add(*part.material, own);
             left = [=](const Point& p) { return left(p) * (1 - covered(p)); };
         }
     }
