@@ -154,7 +154,9 @@ void copyValues(const BaseMaterial& source, BaseShader& target) {
         const auto place = std::ranges::find_if(rows, [&](const Row& other) {
             return isValue(other) && other.pin == row.pin && other.conversion == row.conversion;
         });
-        if (place != rows.end())
+        if (place != rows.end() && isOff && place->toggle > 0)
+            target.GetDataInstance()->SetBool(place->toggle, false);
+        else if (place != rows.end())
             target.GetDataInstance()->SetData(place->value,
                                               isOff ? GeData(row.off == nodes::Off::one ? 1.0 : 0.0) : *value);
         else if (row.when.sent.has(kind) && value->GetBool() != fallback(row).toBool())

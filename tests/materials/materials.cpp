@@ -247,6 +247,12 @@ TEST_F(Materials, WhatIsSwitchedOffIsNotSeen) {
     EXPECT_EQ(numberOn(Pin::dielectricIor), 1);
     EXPECT_EQ(update(material)->apiMat->getPinInt(Pin::metallicReflectionMode), 0);
 
+    BaseMaterial* glossy = addMaterial(pluginId::LumoraMaterial); // whose index of 1 would be a mirror's
+    set(glossy, kind, nodes::materialKind::glossy);
+    EXPECT_EQ(numberOn(Pin::specular, glossy), 1);
+    set(glossy, iorOn, false);
+    EXPECT_EQ(numberOn(Pin::specular, glossy), 0);
+
     constexpr Int32 kCoating = 2557, kCoatingOn = 2617;
     BaseMaterial* surface = addMaterial(pluginId::StandardSurface);
     set(surface, kCoating, 0.75);
