@@ -332,7 +332,9 @@ TEST_F(HostEvaluation, KeyedPlacesAreTheSameOnEveryWay) {
     for (const Int32 frame : {10, 0, 10, 5, 10}) {
         document->SetTime(BaseTime(frame, 30));
         evaluate();
-        if (frame == 10) EXPECT_NEAR((cube->GetMl().v2 - wanted.v2).GetLength(), 0, 1e-9);
+        if (frame == 10) {
+            EXPECT_NEAR((cube->GetMl().v2 - wanted.v2).GetLength(), 0, 1e-9);
+        }
         cube->SetRelPos({Float(frame), 0, 0});
     }
     const TestHome home;
