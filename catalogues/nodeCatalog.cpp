@@ -185,3 +185,8 @@ private:
 std::vector<NodeCatalogEntry> makeNodeCatalog(std::span<const String> scripts, std::span<const String> folders) {
     return Builder().build(scripts, folders);
 }
+
+Bool isEmptyGroup(const std::vector<NodeCatalogEntry>& catalog, std::size_t entry) {
+    return catalog[entry].hasVariants &&
+           (entry + 1 == catalog.size() || catalog[entry + 1].parentIndex != Int32(entry));
+}

@@ -20,3 +20,4 @@ struct NodeCatalogEntry {
 
 // `scripts` are files below the OSL folder, `folders` the ones they lie in.
 std::vector<NodeCatalogEntry> makeNodeCatalog(std::span<const String> scripts, std::span<const String> folders);
+Bool isEmptyGroup(const std::vector<NodeCatalogEntry>& catalog, std::size_t entry); // a folder without scripts

@@ -30,15 +30,17 @@ void NodeGraphArea::makeGroupFromSelBoxes(GuiBox& group, const std::vector<GuiBo
 void NodeGraphArea::UnGroupSelBoxes(const std::vector<GuiBox*>& list) {
     logMsg(LOG_NODES, "UnGroupSelBoxes");
     const UndoStep step(getOpenDocument());
+    std::vector<GuiBox*> members;
     for (GuiBox* group : list) {
         if (!group->isGroup()) continue;
         for (const auto& box : boxes)
-            if (box->groupId == group->boxId) box->group = group->group;
+            if (box->groupId == group->boxId) box->group = group->group, members.push_back(box.get());
         if (BaseList2D* node = group->getObject()) removeShader(static_cast<BaseShader*>(node));
         removeBox(group);
     }
     selectOnly(nullptr);
     updateGroups();
+    makeRoom(members); // others may stand where they were
     writeBoxValuesToC4D();
     EventAdd();
 }

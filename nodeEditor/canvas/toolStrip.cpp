@@ -129,6 +129,7 @@ void ToolStrip::layOut() {
         button.visible = entry.pluginId != 0 && (searching ? entry.name.ToLower().Contains(wanted)
                                                  : parent  ? opener.visible && opener.active
                                                            : isChosen(entry, categories));
+        button.visible &= !isEmptyGroup(catalog, std::size_t(button.command));
         if (!button.visible) continue;
         if (parent == group) {
             if (entry.category != category) y += kGap;

@@ -81,7 +81,10 @@ void NodeGraphArea::disconnectBoxes(Int32 toBoxId, Int32 toPin) {
         logMsg(LOG_NODES, "disconnectBoxes " + target->title + ":" + row->label);
         const UndoStep step(getOpenDocument());
         linkNode(*node, *row, toPin, nullptr);
-        target->lastDirty = node->GetDirty(dirty::dirtyData);
+        const GuiBox* source = findBoxById(line->fromBoxId);
+        const BaseList2D* owner = source ? getShaderOwner(source->getObject()) : nullptr;
+        const Bool isGuest = owner && owner != tempMaterial.get() && !findBox(owner); // from a material elsewhere
+        target->lastDirty = isGuest ? -1 : node->GetDirty(dirty::dirtyData);          // the next look lets it go
     }
     removeConnection(Int32(line - lines.data()));
     if (target) assignToPreview(target);

@@ -79,8 +79,8 @@ void addCreateMenu(GeDialog& window) {
             window.EndSubMenu();
             inVariants = false;
         }
+        if (isEmptyGroup(catalog, i)) continue;
         if (catalog[i].hasVariants) {
-            if (i + 1 == catalog.size() || catalog[i + 1].parentIndex != Int32(i)) continue; // no scripts
             window.BeginSubMenu(catalog[i].name);
             inVariants = true;
             continue;

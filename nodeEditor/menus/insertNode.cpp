@@ -135,12 +135,15 @@ Int32 findFreeLayer(NodeGraphArea& canvas, GuiBox& composite) {
     return find();
 }
 
-// Copied textures bring the places of the first ones. They come along with the box that they feed.
-void placeCopies(NodeGraphArea& canvas, GuiBox& fed, const GuiBox& original) {
+// Copied textures bring the places of the first ones. They come along with the box that they feed. Those from a closed
+// group would lie on what stands before it.
+void placeCopies(NodeGraphArea& canvas, GuiBox& fed, GuiBox& original) {
     canvas.syncBoxesWithHost(); // gives them boxes
     const std::vector<GuiBox*> tree = canvas.withUpstream({&fed});
     for (GuiBox* copy : tree)
         if (copy != &fed) copy->setPosition(copy->x + fed.x - original.x, copy->y + fed.y - original.y);
+    const std::vector<GuiBox*> originals = canvas.withUpstream({&original});
+    if (!std::ranges::all_of(originals, &GuiBox::visible)) canvas.autoArrange(&fed);
     canvas.makeRoom(tree, true);
 }
 
@@ -288,7 +291,7 @@ void groupBoxes(NodeGraphArea& canvas, const std::vector<GuiBox*>& list) {
     canvas.storeLayout(*group);
 }
 
-void convertToSubMaterial(NodeGraphArea& canvas, const GuiBox& box) {
+void convertToSubMaterial(NodeGraphArea& canvas, GuiBox& box) {
     constexpr Float kGap = 64;
     const UndoStep step(canvas.getOpenDocument());
     const auto present = std::find_if(canvas.boxes.rbegin(), canvas.boxes.rend(), [](const auto& each) {

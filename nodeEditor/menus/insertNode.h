@@ -17,4 +17,4 @@ void insertImages(NodeGraphArea& canvas, const std::vector<Filename>& files,
 void insertWiredNode(NodeGraphArea& canvas, Int32 pluginId); // feeds all inputs of the selected boxes that take it
 void insertCompositeTexture(NodeGraphArea& canvas);          // with the selected boxes as its layers
 void groupBoxes(NodeGraphArea& canvas, const std::vector<GuiBox*>& list);
-void convertToSubMaterial(NodeGraphArea& canvas, const GuiBox& box); // a copy, as a layer of the composite material
+void convertToSubMaterial(NodeGraphArea& canvas, GuiBox& box); // a copy, as a layer of the composite material

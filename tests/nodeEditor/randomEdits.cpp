@@ -128,7 +128,7 @@ protected:
     }
     void convert() { // into a layer of a composite material
         constexpr std::size_t kMost = 20;
-        const GuiBox& box = pickBox();
+        GuiBox& box = pickBox();
         if (canvas->boxes.size() < kMost && box.hostPluginId == pluginId::LumoraMaterial)
             convertToSubMaterial(*canvas, box);
     }
