@@ -140,7 +140,7 @@ Bool FrameSend::sendChanges(Float64 frame, Bool updateEngine) {
     checkOtherUpdates(document);
     logStatus("Check Object Updates....");
     if (engineScene->checkObjects(document, false, shutterSettings->ofObjects))
-        engineScene->GenerateObjectsNEW(document, true, shutterSettings->ofObjects, false);
+        engineScene->generateObjects(document, true, shutterSettings->ofObjects, false);
     settings.applyKernelParams();
     settings.applyRenderAovs();
     settings.applyRenderPasses(false);

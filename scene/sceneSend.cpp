@@ -130,6 +130,6 @@ void exportObjectToSingleMesh(Bool mergeAll) {
     engineScene->unlinkObjects();
     if (!engineScene->checkObjects(liveController->activeDoc, true, shutterSettings->ofObjects)) return; // cancelled
     logPrint("Collect objects time= " + String::FloatToString(engineScene->collectTimer.elapsed) + " ms");
-    engineScene->GenerateObjectsNEW(liveController->activeDoc, !mergeAll, shutterSettings->ofObjects, false);
+    engineScene->generateObjects(liveController->activeDoc, !mergeAll, shutterSettings->ofObjects, false);
     getRootGraphItems(liveController->rootItems);
 }

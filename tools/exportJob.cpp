@@ -235,7 +235,7 @@ void ExportJob::exportFrame() {
         updateCamera(liveSettings.get(), true);
         checkOtherUpdates(document);
         if (engineScene->checkObjects(document, false, false))
-            engineScene->GenerateObjectsNEW(document, true, false, true);
+            engineScene->generateObjects(document, true, false, true);
         if (isCancelled()) return finish();
     }
     if (exporter) {
