@@ -259,7 +259,7 @@ Bool startVpRender(BaseDocument* document, const BaseContainer* videoPost, Video
     setNetOptions({.enabled = videoPost->GetBool(netRendering),
                    .bindAll = videoPost->GetBool(netBindAll),
                    .steal = videoPost->GetBool(netStealSlaves)});
-    motionProcessor->samplesPerFrame = Float32(motionFactor);
+    motionProcessor->samplesPerFrame = Float32(std::max(motionFactor, 1.0)); // fewer would miss the shutter
     pvAnalysis->vpRecord = call;
     pvAnalysis->allApart = masksObjects(settings);
 
