@@ -55,6 +55,11 @@ TEST_F(Scatter, ClonesStandOnThePointsAndFollowTheSurface) {
     update();
     ASSERT_EQ(findPlaces()[0].off, Vector(-90, 20, -70));
     EXPECT_EQ(shownPoints(), pointsAt(findPlaces()));
+    BaseObject* copy = addInstance(ground, {500, 0, 0});
+    scatter->SetParameter(scatterParam::surface, BaseLink(copy));
+    EXPECT_EQ(findPlaces()[0].off, Vector(400, 0, -100)); // a copy is as good as the mesh
+    scatter->SetParameter(scatterParam::surface, BaseLink(ground));
+    BaseObject::Free(copy);
     clone->SetParameter(objectParam::enabled, false);
     scatter->SetParameter(objectParam::enabled, false);
     update();
