@@ -78,7 +78,7 @@ Int32 followObjects(BaseDocument* sent) {
     if (motion && otherMoments) pendingUpdateFlags |= updateOfMotion;
     const Int32 found = engineScene->checkObjects(sent, false, motion);
     if (found == 0 && !otherMoments) return 0;
-    const Bool changed = engineScene->GenerateObjectsNEW(sent, true, motion, true);
+    const Bool changed = engineScene->generateObjects(sent, true, motion, true);
     if (pendingUpdateFlags & updateOfMotion) pipeline.motionFrom = GeGetMilliSeconds() + kCalm;
     return changed ? found | (otherMoments ? objectsChanged : 0) : 0;
 }

@@ -144,8 +144,8 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
     hideDescElement(description, singleId, analysisMode, !updates);
     addCycle(motionBlurMode, renderGroup, "Motion blur",
              toContainer(table::Choices(kMotionBlur).first(updates ? 3 : 2)),
-             "Of the camera alone, or also of objects with an object tag. The camera's tag says how long the "
-             "shutter is open.");
+             "Of the camera alone, or also of objects that have an object tag, or stand below one that has. The "
+             "camera's tag says how long the shutter is open.");
 
     const Bool hasFloats = options.GetInt32(videoPostParam::bufferType) != 0;
     addCycle(videoPostParam::bufferType, outputGroup, "Buffer type", toContainer(kBufferTypes),

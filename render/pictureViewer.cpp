@@ -140,7 +140,7 @@ Bool FrameSend::sendChanges(Float64 frame, Bool updateEngine) {
     checkOtherUpdates(document);
     logStatus("Check Object Updates....");
     if (engineScene->checkObjects(document, false, shutterSettings->ofObjects))
-        engineScene->GenerateObjectsNEW(document, true, shutterSettings->ofObjects, false);
+        engineScene->generateObjects(document, true, shutterSettings->ofObjects, false);
     settings.applyKernelParams();
     settings.applyRenderAovs();
     settings.applyRenderPasses(false);
@@ -259,7 +259,7 @@ Bool startVpRender(BaseDocument* document, const BaseContainer* videoPost, Video
     setNetOptions({.enabled = videoPost->GetBool(netRendering),
                    .bindAll = videoPost->GetBool(netBindAll),
                    .steal = videoPost->GetBool(netStealSlaves)});
-    motionProcessor->samplesPerFrame = Float32(motionFactor);
+    motionProcessor->samplesPerFrame = Float32(std::max(motionFactor, 1.0)); // fewer would miss the shutter
     pvAnalysis->vpRecord = call;
     pvAnalysis->allApart = masksObjects(settings);
 

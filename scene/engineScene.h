@@ -35,7 +35,7 @@ public:
     Int32 checkObjects(BaseDocument* document, Bool fullCheck, Bool motionBlur);
     // Brings the engine in step with the last check. Without `perObject` the movable groups are merged too. True: the
     // engine's scene changed.
-    Bool GenerateObjectsNEW(BaseDocument* document, Bool perObject, Bool motionBlur, Bool live);
+    Bool generateObjects(BaseDocument* document, Bool perObject, Bool motionBlur, Bool live);
     // The engine has the moving objects at other moments than the shutter sees now.
     Bool needsOtherMoments(const BaseDocument* document, Bool motionBlur) const;
     void forgetMoments() { generatedFrames.clear(); }

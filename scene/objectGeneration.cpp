@@ -121,8 +121,8 @@ private:
     ShutterSamples shutter;
 };
 
-Bool EngineScene::GenerateObjectsNEW(BaseDocument* document, Bool perObject, Bool motionBlur, Bool live) {
-    if (logMask) writeLog(LOG_GEO, true, "EngineScene::GenerateObjectsNEW\n");
+Bool EngineScene::generateObjects(BaseDocument* document, Bool perObject, Bool motionBlur, Bool live) {
+    if (logMask) writeLog(LOG_GEO, true, "EngineScene::generateObjects\n");
     ApiNode* mainGroup = getMainGroup();
     if (!document || document != lastDocument || !mainGroup) return false;
     if (isCancelled()) return false; // the last check may not have been made

@@ -8,12 +8,7 @@ LinkSource readSource(const ObjectSettings& record, Int32 clones) {
     LinkSource source;
     source.shape = {.dataDirty = record.dataDirty, .structureDirty = record.structureDirty};
     LinkSource::Looks& looks = source.shape.looks;
-    looks = {.textureDirty = record.textureDirty,
-             .subdivisionLevels = record.subdivisionLevels,
-             .subdivisionBoundary = record.subdivisionBoundary,
-             .subdivisionSharpness = record.subdivisionSharpness,
-             .motionBlurMode = record.motionBlurMode,
-             .material = materialOfSolid(record)};
+    looks = {.textureDirty = record.textureDirty, .geometry = record, .material = materialOfSolid(record)};
     for (const TextureSelection& selection : record.selections) {
         if (selection.layered) looks.layerDirty = record.materialDirty;
         if (!selection.name.IsEmpty())

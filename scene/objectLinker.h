@@ -16,9 +16,7 @@ struct LinkSource {
     struct Looks {
         Int32 textureDirty = -1;
         Int32 layerDirty = 0; // of materials that lie over each other, which are copies
-        Int32 subdivisionLevels = 0, subdivisionBoundary = 0;
-        Float64 subdivisionSharpness = 0;
-        Int32 motionBlurMode = 0;
+        GeometrySettings geometry;
         const BaseMaterial* material = nullptr;
         std::vector<const BaseMaterial*> selected; // those of polygon selections: one may be deleted
         std::vector<Matrix> projections;           // from where texture tags project, seen from the object

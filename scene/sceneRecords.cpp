@@ -92,8 +92,6 @@ public:
 private:
     static void inherit(const ObjectSettings& above, ObjectSettings& record) {
         readChangeCounts(above, record);
-        if (record.customLayerColor && getPrmInt(record.object, objectParam::colorMode, 0) != 0)
-            record.layerColor = getPrmVector(record.object, objectParam::color, record.layerColor);
         if (record.idOffsetSource) readInheritedObjectId(record);
     }
 

@@ -1,5 +1,6 @@
 // The send of a whole scene.
 #include "scene/sceneSend.h"
+#include "catalogues/pluginIds.h"
 #include "core/engine/engineGraph.h"
 #include "core/flags.h"
 #include "core/liveRender.h"
@@ -101,8 +102,9 @@ void sendSceneToLumoraRender(Bool mergeAll, Settings& settings) {
         object->SetBit(bitField::sent);
     const Surroundings around(liveController->activeDoc);
     for (const BaseObject* light : around.dark)
-        warn(light,
-             "Light \"" + light->GetName() + "\" has no light tag: omni and spot (*sceneLights) need one to shine");
+        warn(light, "Light \"" + light->GetName() + "\" stays dark: " +
+                        (light->GetTag(pluginId::LumoraLightTag) ? "its light tag is switched off"
+                                                                 : "omni and spot lights need a light tag to shine"));
     (*sceneLights) = around.lights;
     backgroundImage->link.SetLink(around.background);
     foregroundImage->link.SetLink(around.foreground);
@@ -130,6 +132,6 @@ void exportObjectToSingleMesh(Bool mergeAll) {
     engineScene->unlinkObjects();
     if (!engineScene->checkObjects(liveController->activeDoc, true, shutterSettings->ofObjects)) return; // cancelled
     logPrint("Collect objects time= " + String::FloatToString(engineScene->collectTimer.elapsed) + " ms");
-    engineScene->GenerateObjectsNEW(liveController->activeDoc, !mergeAll, shutterSettings->ofObjects, false);
+    engineScene->generateObjects(liveController->activeDoc, !mergeAll, shutterSettings->ofObjects, false);
     getRootGraphItems(liveController->rootItems);
 }

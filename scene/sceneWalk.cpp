@@ -38,6 +38,8 @@ void readWalkedObject(BaseObject* object, BaseObject* generator, Int32 index, Bo
     record.cacheParent = generator;
     record.guidKey = object->GetGUID() + (generator ? generator->GetGUID() : 0);
     readObjectTagSettings(object, record);
+    if (record.customLayerColor && getPrmInt(object, objectParam::colorMode, 0) != 0)
+        record.layerColor = getPrmVector(object, objectParam::color, record.layerColor);
     if (!named) return;
     record.pathName += numberText(index) + ".";
     // Their paths change while they run.

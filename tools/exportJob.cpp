@@ -133,7 +133,7 @@ Bool ExportJob::start(Int32 from, Int32 to) {
     if (!document) return false;
     formerTime = document->GetTime();
     takeRange(from, to);
-    showProgress("Preparing for export... 0/" + numberText(Int64(timeSteps) * (Int64(lastFrame) - firstFrame + 1)));
+    showProgress("Preparing for export... 0/" + numberText(countSteps()));
     engine = EngineClaim(EngineOwner::exportJob);
     if (!engine) return false;
     liveController->showSending(true);
@@ -235,7 +235,7 @@ void ExportJob::exportFrame() {
         updateCamera(liveSettings.get(), true);
         checkOtherUpdates(document);
         if (engineScene->checkObjects(document, false, false))
-            engineScene->GenerateObjectsNEW(document, true, false, true);
+            engineScene->generateObjects(document, true, false, true);
         if (isCancelled()) return finish();
     }
     if (exporter) {
@@ -256,10 +256,7 @@ Bool ExportJob::isPictureWanted() const {
 
 void ExportJob::nextStep() {
     const Float next = firstFrame + Float(++stepsDone) / timeSteps;
-    if (next >= lastFrame + 1) {
-        if (!exporter) showProgress("Export completed."); // of packages the end tells
-        return finish();
-    }
+    if (next >= lastFrame + 1) return finish();
     currentFrame = next;
     phase = Phase::frame;
 }
@@ -336,7 +333,8 @@ void ExportJob::finish() {
         if (isRunning()) return; // it is sent to the cloud, for which the engine needs the scene
     } else if (!wasUploading) {
         endExportMode();
-        if (!fault.IsEmpty()) showProgress(fault);
+        const Bool isWhole = stepsDone >= countSteps();
+        showProgress(!fault.IsEmpty() ? fault : isWhole ? "Export completed." : "Export stopped.");
         if (view) view->showState("Export finished, press to start again.");
     }
     if (!options.makesPackage && renderDlg)
@@ -393,13 +391,13 @@ void ExportJob::followUpload() {
 }
 
 void ExportJob::showProgress(const String& message) {
-    const Int32 steps = timeSteps * (lastFrame - firstFrame + 1);
+    const Int64 steps = countSteps();
     if (view) {
         const String time = String::FloatToString((GeGetMilliSeconds() - startTime) / 1000);
         view->showProgress("Export frame:" + String::FloatToString(currentFrame) + " of " + numberText(lastFrame) +
                                "  timeSteps=" + numberText(timeSteps) + "  time=" + time + " sec.",
                            message);
-        StatusSetBar(steps > 0 ? stepsDone * 100 / steps : 0);
+        StatusSetBar(steps > 0 ? Int32(stepsDone * 100 / steps) : 0);
     }
     writeLog(LOG_RENDER, true, message + "\n");
 }

@@ -61,6 +61,7 @@ private:
     };
 
     void takeRange(Int32 from, Int32 to);
+    Int64 countSteps() const { return Int64(timeSteps) * (Int64(lastFrame) - firstFrame + 1); }
     void setTime(const BaseTime& time);
     Bool sendScene();
     void endExportMode();

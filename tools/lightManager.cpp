@@ -33,7 +33,8 @@ enum Gadget : Int32 {
     selectedText,
 };
 
-constexpr Int32 kHalf = 50; // of the window for the attributes
+constexpr Int32 kHalf = 50;  // of the window for the attributes
+constexpr Int32 kTimer = 50; // milliseconds between looks at what was clicked
 constexpr char kObjectsTitle[] = "In/Exclusion of objects for Light pass ID:";
 
 // ---- What a light pass shows of an object
@@ -108,7 +109,7 @@ void LightManagerDialog::addAttributePanel() {
 }
 
 Bool LightManagerDialog::CreateLayout() {
-    constexpr Int32 kTreeWidth = 300, kTreeHeight = 320, kFirstTimer = 1000; // ten passes and some lights
+    constexpr Int32 kTreeWidth = 300, kTreeHeight = 320;
     SetTitle("Lumora light manager (WIP)");
     GroupBegin(outerGroup, layoutFlag::fillBoth, 2, 0, {}, groupFlag::BFV_GRIDGROUP_ALLOW_WEIGHTS);
     GroupBegin(passGroup, layoutFlag::fillBoth, 1, 0, "Light pass assignment");
@@ -135,7 +136,7 @@ Bool LightManagerDialog::CreateLayout() {
     SetBool(nodeEditorCheck, inNodeEditor);
     showAttributes();
     setDocument(GetActiveDocument());
-    SetTimer(kFirstTimer);
+    SetTimer(kTimer);
     return true;
 }
 
@@ -158,7 +159,6 @@ Bool LightManagerDialog::CoreMessage(Int32 id, const BaseContainer& message) {
 }
 
 void LightManagerDialog::Timer(const BaseContainer&) {
-    constexpr Int32 kTimer = 50;
     if (std::exchange(tree.columnsChanged, false)) tree.showColumns();
     if (std::exchange(tree.selectionChanged, false)) syncSelection();
     if (std::exchange(listedPass, tree.chosenPass) != tree.chosenPass) {

@@ -193,8 +193,13 @@ String TextureList::getMemoryText() const {
 // ---- Replacing parts of file names
 
 void TextureList::previewReplacement(const String& from, const String& to) {
+    const Int32 within = to.FindFirst(from); // the new text may hold the old one, and is there after a first click
+    const auto find = [&](const String& path) {
+        const Int32 at = path.FindFirst(from), begin = at - within;
+        return at >= 0 && within >= 0 && begin >= 0 && path.SubStr(begin, to.GetLength()) == to ? -1 : at;
+    };
     for (const auto& row : rows) {
-        const Int32 at = row->baked || from.IsEmpty() ? -1 : row->storedPath.FindFirst(from);
+        const Int32 at = row->baked || from.IsEmpty() ? -1 : find(row->storedPath);
         row->newPath = at < 0 ? String() : row->storedPath;
         if (at >= 0) row->newPath.Replace(at, from.GetLength(), to);
     }

@@ -322,7 +322,8 @@ constexpr auto kLensRows = rows({
     {.kind = value, .label = "Lowest corner", .value = 1531, .init = kBlack,
      .pin = Pin::lowestCorner, .conversion = negateZ,
      .range = {0, 0, 0.001},
-     .help = "The part of the texture coordinates that is baked."},
+     .help = "The part of the texture coordinates that is baked. They go on where a texture tag repeats its texture: a "
+             "surface with 4 by 4 tiles is whole from 0, -3 on with a size of 4, 4."},
     {.kind = value, .label = "Size", .value = 1532, .init = Vector(1, 1, 0), .missing = kWhite,
      .pin = Pin::regionSize, .conversion = negateZ,
      .range = {0, 0, 0.001},
@@ -343,7 +344,8 @@ constexpr auto kLensRows = rows({
 
     {.kind = group, .hostLabel = "Motion blur", .element = motion},
     {.kind = stored, .label = "Motion blur", .value = blurOn, .init = false,
-     .help = "Blurs what moves while the shutter is open."},
+     .help = "Blurs what moves while the shutter is open: the whole picture when the camera does, and objects that have "
+             "an object tag, or stand below one that has."},
     {.kind = stored, .label = "Shutter time [sec.]", .value = shutter, .init = 0.0, .range = {0, 1000, 0.001, 0, 1},
      .help = "How long the shutter is open: half a frame is what films do, 0.02 seconds at 25 frames."},
     {.kind = stored, .label = "Shutter alignment", .value = shutterAlignment, .init = 1, .choices = kAlignments,

@@ -5,6 +5,7 @@
 
 #include <bit>
 #include <concepts>
+#include <tuple>
 
 // How often the node changed, with what belongs to it; -1: there is none.
 inline Int64 countChanges(const BaseList2D* node) {
@@ -19,6 +20,10 @@ public:
     void add(const Vector& v) { add(v.x), add(v.y), add(v.z); }
     void add(const String& text) { mix(text.GetHash()); }
     void add(const void* address) { mix(UInt64(reinterpret_cast<std::uintptr_t>(address))); }
+    template <class... Values>
+    void add(const std::tuple<Values...>& values) {
+        std::apply([&](const Values&... each) { (add(each), ...); }, values);
+    }
     operator UInt64() const { return sum; }
 
 private:

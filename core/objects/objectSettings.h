@@ -3,6 +3,7 @@
 
 #include "core/engineLock.h"
 
+#include <tuple>
 #include <vector>
 
 // The texture tags that cover one polygon selection; the empty name stands for the whole object.
@@ -25,7 +26,28 @@ struct ObjectLayerSettings {
     Int32 customAov = 0, customAovChannel = 0;
     Int32 lightPassMask = 1023; // ten passes, a bit each
     Vector layerColor;
+
+    // What shows in the picture.
+    auto values() const {
+        return std::tuple(visibility, cameraVisible, shadowVisible, dirtVisible, curvatureVisible, renderLayer,
+                          bakingGroup, customAov, customAovChannel, lightPassMask, layerColor.x, layerColor.y,
+                          layerColor.z);
+    }
     friend Bool operator==(const ObjectLayerSettings&, const ObjectLayerSettings&) = default;
+};
+
+// What an object tag says of the geometry below it. Copies take it from their object, from above that, or from what
+// copies them.
+struct GeometrySettings {
+    Bool renderLines = false; // as hair
+    Int32 subdivisionLevels = 0, subdivisionBoundary = 1;
+    Float64 subdivisionSharpness = 0;
+    Int32 motionBlurMode = 0; // objectTagParam::motionBlurMode
+
+    auto values() const {
+        return std::tuple(renderLines, subdivisionLevels, subdivisionBoundary, subdivisionSharpness, motionBlurMode);
+    }
+    friend Bool operator==(const GeometrySettings& a, const GeometrySettings& b) { return a.values() == b.values(); }
 };
 
 // What covers an object's polygons: its own texture tags, or inherited ones.
@@ -38,22 +60,18 @@ struct ObjectTextures {
     std::vector<TextureSelection> selections;
 };
 
-struct ObjectSettings : ObjectLayerSettings, ObjectTextures {
+struct ObjectSettings : ObjectLayerSettings, GeometrySettings, ObjectTextures {
     Bool visible = true; // in the render
     Int32 objectId = -1;
 
     // How it becomes geometry
-    Bool enabled = true;      // the object's own switch
-    Bool renderLines = false; // as hair
-    Int32 particleMode = 0;   // objectTagParam::particleMode
-    Bool usedUp = false;      // shows only through an object above
-    Int32 rebuildMode = 0;    // not 0: made anew at every look
-    Int32 subdivisionLevels = 0, subdivisionBoundary = 1;
-    Float64 subdivisionSharpness = 0;
+    Bool enabled = true;    // the object's own switch
+    Int32 particleMode = 0; // objectTagParam::particleMode
+    Bool usedUp = false;    // shows only through an object above
+    Int32 rebuildMode = 0;  // not 0: made anew at every look
 
     // How it moves
     Int32 group = 0;          // 0 static, 1 to 3 movable; in the analysis of an animation: not 0 means changing
-    Int32 motionBlurMode = 0; // objectTagParam::motionBlurMode
     Bool hasFixedPath = true; // its samples are found by pathName, not by guidKey
     Int32 seenCount = 0;      // frames of an animation in which the object was met
 

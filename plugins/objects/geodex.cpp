@@ -49,10 +49,6 @@ constexpr char kSphere[] = "#include <lumora-oslintrin.h> \n    shader Geodex(\n
                            "_sdf out = _SDFDEF)\n{\n   out.dist = distance(P, translate) - radius;\n}\n";
 const Vector kHighlight(1, 1, 0.3);
 
-Vector tenMetres() {
-    return Vector(10 / getDocUnitScale(GetActiveDocument()));
-}
-
 void drawWireBox(BaseDraw& view, const Vector& size, const Vector& color) {
     view.DrawBox(MatrixScale(size * 0.5), 1, color, true);
 }
@@ -68,7 +64,6 @@ public:
         values.SetInt32(shape, geodexShape::script);
         values.SetString(oslSlot::code, kSphere);
         values.SetInt32(oslSlot::compileRequest, oslRequest::compile);
-        values.SetVector(bounds, tenMetres());
         for (const GeodexDimension& dimension : geodexDimensions) values.SetFloat(dimension.value, dimension.preset);
         return true;
     }
@@ -113,7 +108,13 @@ public:
         return true;
     }
 
-    BaseObject* GetVirtualObjects(BaseObject*, HierarchyHelp*) override { return nullptr; }
+    // Makes none. Now that the document is known, and with it the unit, the bounds of a new object are ten metres.
+    BaseObject* GetVirtualObjects(BaseObject* object, HierarchyHelp*) override {
+        constexpr Float kMetres = 10;
+        if (getPrmVector(object, bounds, {}) == Vector())
+            object->GetDataInstance()->SetVector(bounds, Vector(kMetres / getDocUnitScale(object->GetDocument())));
+        return nullptr;
+    }
 
     // ---- In the view
 
@@ -275,17 +276,12 @@ private:
 
 class GeodexOp : public ObjectData {
 public:
-    Bool Init(BaseList2D* node) override {
-        if (!node || !node->GetDataInstance()) return false;
-        node->GetDataInstance()->SetVector(geodexOpParam::bounds, tenMetres());
-        return true;
-    }
-
     Int32 Draw(BaseObject* object, Int32 pass, BaseDraw* view, BaseDrawHelp*) override {
         if (!getPrmBool(object, objectParam::enabled, true)) return drawResult::skip;
         if (pass != objectPass::objectPass && pass != objectPass::highlightPass) return drawResult::done;
         view->SetMatrix_Matrix(object, object->GetMg());
-        drawWireBox(*view, getPrmVector(object, geodexOpParam::bounds, {}), kHighlight);
+        if (const Vector size = getPrmVector(object, geodexOpParam::bounds, {}); size != Vector())
+            drawWireBox(*view, size, kHighlight);
         return drawResult::done;
     }
 };

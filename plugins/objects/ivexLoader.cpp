@@ -9,6 +9,7 @@
 #include "core/liveRender.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
+#include "core/objects/document.h"
 #include "core/registrations.h"
 #include "plugins/objects/sceneObject.h"
 
@@ -47,23 +48,6 @@ struct Content : Extent {
 };
 constexpr Int64 kMostPlaces = 20000;
 
-Float unitsPerMetre() {
-    return sceneScale != 0 ? 1 / sceneScale : 0;
-}
-
-// Meshes have their z axis turned in their own space too.
-Matrix toHost(const EngineMatrix& place) {
-    Matrix matrix;
-    fromEngineMatrix(matrix, place);
-    matrix.off *= unitsPerMetre();
-    matrix.v3 = -matrix.v3;
-    return matrix;
-}
-
-Vector toHost(const Lumora::Float3& point) {
-    return Vector(point.x, point.y, -point.z) * unitsPerMetre();
-}
-
 class IvexLoader : public SceneObject {
 public:
     IvexLoader() : SceneObject({{helpButton, kHelp, kLarge}}, size) {}
@@ -93,7 +77,9 @@ public:
         const Filename wanted = getPrmFilename(object, file, {});
         const BaseDocument* document = object->GetDocument();
         const Float32 time = document ? Float32(document->GetTime().Get()) : 0;
-        if (wanted == shownFile && time == shownTime && object->GetDirty(dirty::dirtyData) == shownDirty)
+        const Float formerUnits = std::exchange(unitsPerMetre, 1 / getDocUnitScale(document));
+        if (wanted == shownFile && time == shownTime && unitsPerMetre == formerUnits &&
+            object->GetDirty(dirty::dirtyData) == shownDirty)
             return nullptr;
         proxies.clear();
         proxyOf.clear();
@@ -141,6 +127,16 @@ protected:
     }
 
 private:
+    // Meshes have their z axis turned in their own space too.
+    Matrix toHost(const EngineMatrix& place) const {
+        Matrix matrix;
+        fromEngineMatrix(matrix, place);
+        matrix.off *= unitsPerMetre;
+        matrix.v3 = -matrix.v3;
+        return matrix;
+    }
+    Vector toHost(const Lumora::Float3& point) const { return Vector(point.x, point.y, -point.z) * unitsPerMetre; }
+
     static const ApiNode* findOutput(Lumora::ApiRootNodeGraph& package) {
         const ApiNode* target = package.findFirstNode(NodeType::renderTarget);
         if (const ApiNode* rendered = target ? target->connectedNode(Pin::mainGeometry) : nullptr) return rendered;
@@ -240,6 +236,7 @@ private:
         if (!drawn.empty()) view.DrawPointArray(Int32(drawn.size() / 3), drawn.data());
     }
 
+    Float unitsPerMetre = 100; // of the object's document
     std::vector<Proxy> proxies;
     std::unordered_map<const ApiNode*, std::size_t> proxyOf; // of a mesh
     std::unordered_map<const ApiNode*, Content> contents;

@@ -22,14 +22,17 @@ using namespace scatterParam;
 
 namespace {
 
-// What the surface shows: the mesh that it is, or that its generators and deformers have made.
+// What the surface shows: the mesh that it is, that its generators and deformers have made, or of which it is a copy.
 PolygonObject* findMesh(BaseObject* surface) {
     BaseObject* shown = surface;
-    while (shown) {
+    for (Int32 copies = 0; shown;) {
+        constexpr Int32 kMostCopies = 100; // some may lead back to themselves
         if (BaseObject* deformed = shown->GetDeformCache())
             shown = deformed;
         else if (BaseObject* made = shown->GetCache())
             shown = made;
+        else if (shown->GetType() == objectType::instance && copies++ < kMostCopies)
+            shown = static_cast<BaseObject*>(getPrmLinkOfType(shown, instanceParam::reference, baseType::object));
         else
             break;
     }

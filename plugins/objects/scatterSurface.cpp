@@ -172,12 +172,12 @@ Bool ScatterSurface::applyShaders(Candidate& candidate) const {
         if (candidate.density < leastDensity || candidate.density > mostDensity) return false;
         candidate.clone = std::clamp(Int32(kinds * kBelowOne * candidate.density), 0, kinds - 1);
     }
-    if (shaders[Input::offset]) candidate.lift *= brightness(sample(Input::offset));
-    if (shaders[Input::scale]) {
-        const Vector factors = sample(Input::scale);
+    if (shaders[Input::lift]) candidate.lift *= brightness(sample(Input::lift));
+    if (shaders[Input::size]) {
+        const Vector factors = sample(Input::size);
         candidate.size = {candidate.size.x * factors.x, candidate.size.y * factors.y, candidate.size.z * factors.z};
     }
-    if (shaders[Input::rotation]) candidate.turn *= sample(Input::rotation).x;
+    if (shaders[Input::turn]) candidate.turn *= sample(Input::turn).x;
     return true;
 }
 
@@ -288,33 +288,26 @@ std::optional<ScatterSurface::Candidate> ScatterSurface::placeOnPolygon(Int32 in
     return candidate;
 }
 
-// Large polygons get more of them.
+// Each is thrown once, anywhere on the surface. Those that fall where none may stand are missing.
 void ScatterSurface::fillPolygons(ScatteredClones& clones) {
     const Float area = faces.empty() ? 0 : faces.back().areaSoFar;
-    if (!(area > 0)) return;
-    constexpr Int64 kTries = 5; // for each clone
+    if (!(area > 0) || wantedCount <= 0) return;
     const Int32 seed = Int32(getPrmFloat(&scatter, param::seed, 0));
     const Bool byHost = getPrmInt(&scatter, param::randomSource, 1) == 0;
     Numbers numbers(seed, byHost), others(byHost ? 0 : 1, byHost);
     constexpr std::size_t kTogether = 1 << 16;
     std::vector<Candidate> accepted; // that are no clones yet
-    Int64 wanted = wantedCount, count = 0;
-    if (wanted > 0) clones.reserve(wantedCount);
-    for (Int64 tries = 0; count < wanted && tries < kTries * wanted; ++tries) {
-        work.goOn(Float64(count), Float64(wanted));
+    clones.reserve(wantedCount);
+    for (Int32 i = 0; i < wantedCount; ++i) {
+        work.goOn(i, wantedCount);
         const auto [first, second] = numbers.pair();
         const auto found = std::ranges::upper_bound(faces, numbers.one() * area, {}, &Face::areaSoFar);
         Face& face = found == faces.end() ? faces.back() : *found;
-        const auto place = Int32(&face - faces.data());
-        const Int32 clone = (place + face.tries++) % kinds;
-        std::optional<Candidate> candidate;
-        if (isSteepEnough(face.normal.y)) candidate = placeOnPolygon(place, first, second, others.one(), clone);
-        if (!candidate) {
-            --wanted;
-            continue;
-        }
-        ++count;
-        accepted.push_back(*candidate);
+        const auto index = Int32(&face - faces.data());
+        const Int32 clone = (index + face.thrown++) % kinds;
+        if (!isSteepEnough(face.normal.y)) continue;
+        const auto candidate = placeOnPolygon(index, first, second, others.one(), clone);
+        if (candidate) accepted.push_back(*candidate);
         if (accepted.size() == kTogether) finish(accepted, clones);
     }
     finish(accepted, clones);

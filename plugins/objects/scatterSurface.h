@@ -24,7 +24,7 @@ private:
         Vector normal;
         Float area = 0, firstArea = 0; // of both triangles, and of the first
         Float areaSoFar = 0;           // with all before it
-        Int32 tries = 0;
+        Int32 thrown = 0;              // clones that fell on it
     };
     // A clone on its way.
     struct Candidate {
@@ -33,8 +33,8 @@ private:
         Float turn = 0, lift = 0, density = 1;
         Int32 clone = 0;
     };
-    struct Input { // what shaders may say of each place
-        enum : UInt8 { density, offset, scale, rotation, count };
+    struct Input { // what shaders may say of each place, in the order of their parameters
+        enum : UInt8 { density, lift, size, turn, count };
     };
 
     void measureFaces();

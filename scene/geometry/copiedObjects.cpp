@@ -31,23 +31,8 @@ namespace {
 class Look {
 public:
     explicit Look(const ObjectSettings& instance) {
-        static const ObjectLayerSettings plain;
-        const ObjectLayerSettings& layer = instance;
-        if (layer != plain) {
-            for (const Bool flag : {layer.cameraVisible, layer.shadowVisible, layer.dirtVisible, layer.curvatureVisible,
-                                    layer.customLayerColor})
-                sum.add(flag);
-            for (const Int32 value :
-                 {layer.renderLayer, layer.bakingGroup, layer.customAov, layer.customAovChannel, layer.lightPassMask})
-                sum.add(value);
-            for (const Float value : {layer.visibility, layer.layerColor.x, layer.layerColor.y, layer.layerColor.z})
-                sum.add(value);
-        }
-        if (instance.subdivisionLevels > 0) {
-            for (const Int32 value : {instance.subdivisionLevels, instance.subdivisionBoundary}) sum.add(value);
-            sum.add(instance.subdivisionSharpness);
-        }
-        if (instance.motionBlurMode != 0) sum.add(instance.motionBlurMode);
+        sum.add(static_cast<const ObjectLayerSettings&>(instance).values());
+        sum.add(static_cast<const GeometrySettings&>(instance).values());
         for (const TextureSelection& selection : instance.selections) {
             sum.add(selection.name);
             for (const BaseTag* tag : selection.tags) addTag(*tag, selection.projected);
@@ -174,7 +159,8 @@ void CopiedObjects::beginLook(BaseDocument* scene) {
 const std::shared_ptr<CopiedObject>& CopiedObjects::find(BaseObject* object, const ObjectSettings& copy) {
     ChangeSum look;
     look.add(UInt64(Look(copy)));
-    if (!object) look.add(showsVoxels(copy)), look.add(getPlaceholderSize(copy));
+    if (!object) // nobody compares placeholders later
+        look.add(std::tuple(showsVoxels(copy), getPlaceholderSize(copy), copy.needsObjectLayer));
     const Key key{object, look};
     const auto [entry, isNew] = known.try_emplace(key);
     std::shared_ptr<CopiedObject>& copied = entry->second;
@@ -204,7 +190,6 @@ const std::shared_ptr<CopiedObject>& CopiedObjects::find(BaseObject* object, con
 // The object stands at the origin. It shows its own textures, or else those of the copy over those that it inherits.
 void CopiedObjects::collect(CopiedObject& copied, BaseObject* object, const ObjectSettings& copy) {
     copied.settings.visible = true;
-    copied.settings.particleMode = 0;
     copied.settings.object = object;
     copied.settings.idOffsetSource = nullptr;
     copied.settings.globalMatrix = Matrix();
@@ -213,14 +198,10 @@ void CopiedObjects::collect(CopiedObject& copied, BaseObject* object, const Obje
     static_cast<ObjectTextures&>(copied.settings) = {};
     const ObjectSettings above = readAbove(object, false, [](auto&, auto&) {});
     coverWith(above, object->GetMg(), copied.settings);
-    if (above.objectTag) { // which also says how what lies below it becomes geometry
+    copied.settings.particleMode = above.particleMode;
+    if (above.objectTag) {
         copied.settings.objectTag = above.objectTag;
-        copied.settings.particleMode = above.particleMode;
-        copied.settings.motionBlurMode = above.motionBlurMode;
-        copied.settings.renderLines = above.renderLines;
-        copied.settings.subdivisionLevels = above.subdivisionLevels;
-        copied.settings.subdivisionBoundary = above.subdivisionBoundary;
-        copied.settings.subdivisionSharpness = above.subdivisionSharpness;
+        static_cast<GeometrySettings&>(copied.settings) = above;
     }
     coverWith(copy, copy.globalMatrix, copied.settings);
 

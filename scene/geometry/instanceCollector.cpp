@@ -75,10 +75,10 @@ void InstanceCollector::addInstance(CopiedObject& base, const ObjectSettings& in
     base.ids.push_back(instance.objectId == -1 ? number : instance.objectId);
 }
 
-Int32 InstanceCollector::createInstanceGroup(ApiNode* parent, Bool motionBlur) {
+void InstanceCollector::createInstanceGroup(ApiNode* parent, Bool motionBlur) {
     ApiNode* group = parent->connectedNodeIx(groupInput);
     if (!group || group->type() != NodeType::geometryGroup) group = createNode(NodeType::geometryGroup, "instGroup");
-    if (!group) return groupInput + 1;
+    if (!group) return;
     const auto isInScene = [](const auto& base) { return base->instanceCount > 0; };
     group->set(Attribute::inputCount, Int32(std::ranges::count_if(objects, isInScene)), true);
     Int32 input = 0;
@@ -100,7 +100,6 @@ Int32 InstanceCollector::createInstanceGroup(ApiNode* parent, Bool motionBlur) {
         group->connectToIx(input++, scatter);
     }
     parent->connectToIx(groupInput, group);
-    return groupInput + 1;
 }
 
 // ---- Ends

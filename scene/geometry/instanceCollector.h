@@ -11,10 +11,10 @@ public:
     // changed.
     Bool findAndCheckBaseObjects(BaseDocument* document, const std::vector<ObjectSettings>& instances,
                                  ParticleManager& particles, Bool force);
-    // The three steps from there to the engine; the first two answer what has changed and the last the next input.
+    // The three steps from there to the engine; the first answers whether something has changed.
     Bool generateBaseMeshes(BaseDocument* document, Int32 input, Bool motionBlur, Bool live);
     void generateInstances(BaseDocument* document, const std::vector<ObjectSettings>& instances, Bool motionBlur);
-    Int32 createInstanceGroup(Lumora::ApiNode* parent, Bool motionBlur);
+    void createInstanceGroup(Lumora::ApiNode* parent, Bool motionBlur);
     void clear(); // when the engine's project was reset
 
 private:

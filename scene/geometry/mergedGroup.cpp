@@ -11,24 +11,19 @@
 
 #include <algorithm>
 #include <map>
-#include <tuple>
 
 using Lumora::ApiNode, Lumora::NodeType, Lumora::Pin;
 
 namespace {
 
-// All that an object layer says.
+// Objects that say the same share a mesh.
 auto layerOf(const ObjectSettings& record) {
-    static const ObjectSettings plain;
-    const ObjectSettings& r = record.needsObjectLayer ? record : plain;
-    return std::tuple(r.visibility, r.cameraVisible, r.shadowVisible, r.dirtVisible, r.curvatureVisible, r.renderLayer,
-                      r.bakingGroup, r.customAov, r.customAovChannel, r.lightPassMask, r.layerColor.x, r.layerColor.y,
-                      r.layerColor.z);
+    return record.needsObjectLayer ? record.ObjectLayerSettings::values() : ObjectLayerSettings().values();
 }
 
 ApiNode* mergeObjects(MeshCollector& collector, const std::vector<ObjectSettings>& records) {
     collector.freeBuffers();
-    ApiNode* mesh = collector.collectSingleMesh(records, true, sceneScale);
+    ApiNode* mesh = collector.collectSingleMesh(records, sceneScale);
     if (!mesh || isCancelled()) {
         collector.freeBuffers();
         return nullptr;

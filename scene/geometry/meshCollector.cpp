@@ -128,9 +128,8 @@ void MeshCollector::setMotionSampling(const Lumora::ApiTimeSampling& times, Floa
     frameRate = fps;
 }
 
-ApiNode* MeshCollector::createMeshNode(const ObjectSettings& record, Bool world, Bool vertexMotion,
-                                       Float32 sceneScale) {
-    toWorld = world;
+ApiNode* MeshCollector::createMeshNode(const ObjectSettings& record, Bool vertexMotion, Float32 sceneScale) {
+    inWorld = false;
     scale = sceneScale;
     if (!meshNode) meshNode = createNodeWithValues(NodeType::mesh);
     if (!meshNode) return nullptr;
@@ -174,7 +173,7 @@ void MeshCollector::writeObject(const ObjectSettings& record, PolygonObject& mes
     // Without a phong tag all edges are hard. What a generator has made may have one of its own.
     if (!record.object->GetTag(tagType::phong) && mesh.GetTag(tagType::phong)) mesh.SetPhong(true, true, 0);
     const CornerRuns runs(mesh);
-    const Matrix* world = toWorld ? &record.globalMatrix : nullptr;
+    const Matrix* world = inWorld ? &record.globalMatrix : nullptr;
     arrays.beginMesh(world);
     arrays.addPolygons(mesh, runs, world, index);
     arrays.addPoints(mesh, world, scale);
@@ -325,8 +324,8 @@ std::vector<Part> collectParts(const std::vector<ObjectSettings>& group) {
 
 } // namespace
 
-ApiNode* MeshCollector::collectSingleMesh(const std::vector<ObjectSettings>& group, Bool world, Float32 sceneScale) {
-    toWorld = world;
+ApiNode* MeshCollector::collectSingleMesh(const std::vector<ObjectSettings>& group, Float32 sceneScale) {
+    inWorld = true;
     scale = sceneScale;
     meshNode = nullptr;
 

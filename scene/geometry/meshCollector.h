@@ -18,11 +18,11 @@ public:
     std::optional<Float64> presentFrame; // at which somebody may have given the object another shape than its keys do
 
     // One object: null when it has no mesh. The second call hands the arrays over and connects the materials.
-    Lumora::ApiNode* createMeshNode(const ObjectSettings& record, Bool toWorld, Bool vertexMotion, Float32 scale);
+    Lumora::ApiNode* createMeshNode(const ObjectSettings& record, Bool vertexMotion, Float32 scale);
     Bool setNodeAttributes(const ObjectSettings& record);
 
     // A group of objects as one mesh, and the same for it.
-    Lumora::ApiNode* collectSingleMesh(const std::vector<ObjectSettings>& group, Bool toWorld, Float32 scale);
+    Lumora::ApiNode* collectSingleMesh(const std::vector<ObjectSettings>& group, Float32 scale);
     void connectMaterials();
 
     // Changes with the mesh and the tags of the object.
@@ -61,7 +61,7 @@ private:
     std::optional<Lumora::ApiTimeSampling> timeSampling;
     Float64 frameRate = 25;
     Float32 scale = 1;
-    Bool toWorld = false;
+    Bool inWorld = false; // and not in the space of the object
 
     MeshArrays arrays;
     MeshBuffer<Lumora::Float3> velocities, cloneUvs;

@@ -149,7 +149,7 @@ Bool ObjectGroup::isDue(ObjectLink& link) const {
         link.meshDue = true;
     }
     if (const Int32 mode = link.settings->motionBlurMode; mode == objectTagParam::blurByVertices) {
-        const Bool wereSampled = !link.geometryNode || link.builtLooks.motionBlurMode == mode;
+        const Bool wereSampled = !link.geometryNode || link.builtLooks.geometry.motionBlurMode == mode;
         if (live && shutter.isOn() && !wereSampled) pendingUpdateFlags |= updateOfMotion;
         if (shutter.isNew) return link.meshDue = true; // its points stand elsewhere at other moments
     }
@@ -222,7 +222,7 @@ void ObjectGroup::buildMesh(ObjectLink& link) const {
     if (link.moving) collector.setMotionSampling(shutter.getSampling(), shutter.fps);
     collector.presentFrame = shutter.present;
     const Bool withPoints = link.moving && record.motionBlurMode == objectTagParam::blurByVertices;
-    link.geometryNode = collector.createMeshNode(record, false, withPoints, sceneScale);
+    link.geometryNode = collector.createMeshNode(record, withPoints, sceneScale);
     if (!link.geometryNode) return;
     link.geometryNode->set(Attribute::meshInt161, record.subdivisionLevels, false);
     link.geometryNode->set(Attribute::meshValue163, record.subdivisionSharpness, false);

@@ -257,7 +257,7 @@ void EnvironmentLinker::updateTexture(const BaseObject* sky, Bool noSun) {
                         getPrmFloat(textureTag, textureTagParam::offsetY, 0), 0);
         tiles = Vector(getPrmFloat(textureTag, textureTagParam::tilesX, 1),
                        getPrmFloat(textureTag, textureTagParam::tilesY, 1), 1);
-    } else if (settings && !secondEnvironment) {
+    } else if (settings && !secondEnvironment && noSun) { // a sun has nothing to be mixed with
         color = getDocLinearWorkflow(document) ? settings->envClr
                                                : TransformColor(settings->envClr, colorCode::srgbToLinear);
     }

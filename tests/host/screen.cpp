@@ -2,6 +2,7 @@
 #include "tests/support/host.h"
 
 #include <fstream>
+#include <numbers>
 
 namespace {
 
@@ -125,13 +126,14 @@ TEST_F(ScreenTest, APageShownFromCodeHasAllItsRows) {
 }
 
 TEST_F(ScreenTest, TheAttributeViewScrollsAndFoldsInAWindowThatKeepsItsSize) {
-    enum : Int32 { panel = 1, openGroup = 100, foldedGroup = 200, kFirst = 1000, kHidden = 2000 };
+    enum : Int32 { panel = 1, openGroup = 100, foldedGroup = 200, kFirst = 1000, kAngle = 1900, kHidden = 2000 };
     const std::string folder = home.path + "/description";
     std::filesystem::create_directories(folder);
     addDescriptionFolder(folder);
     std::ofstream file(folder + "/Long.res");
     file << "group 100 \"Open\" open {\n";
     for (Int32 i = 0; i < 40; ++i) file << "int32 " << kFirst + i << " \"Value\" default=0\n";
+    file << "float " << kAngle << " \"Angle\" maximum=3.2 unit=angle\n";
     file << "}\ngroup 200 \"Folded\" {\nint32 " << kHidden << " \"Inside\" default=0\n}\n";
     file.close();
     class Shader : public ShaderData {};
@@ -151,6 +153,11 @@ TEST_F(ScreenTest, TheAttributeViewScrollsAndFoldsInAWindowThatKeepsItsSize) {
     EXPECT_TRUE(bench::enter(view, kFirst + 39, 5)); // the user scrolls to it
     EXPECT_EQ(shader->GetDataInstance()->GetInt32(kFirst + 39), 5);
     look(window);
+
+    EXPECT_TRUE(bench::enter(view, kAngle, 90.0)); // degrees
+    EXPECT_NEAR(shader->GetDataInstance()->GetFloat(kAngle), std::numbers::pi / 2, 1e-9);
+    bench::settle();
+    EXPECT_NEAR(bench::look(view, kAngle).value.GetFloat(), 90, 1e-9);
 
     EXPECT_FALSE(bench::enter(view, kHidden, 5));
     EXPECT_TRUE(bench::fold(view, foldedGroup, true));

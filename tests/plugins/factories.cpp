@@ -1,4 +1,5 @@
 // What the create commands make, and how a document's materials are kept.
+#include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
@@ -129,6 +130,8 @@ TEST_F(FactoryTest, LightsAreAimedAtTheSelectedObject) {
     BaseObject* target = static_cast<BaseObject*>(getPrmLink(findTag(light, 5676), 1001));
     ASSERT_TRUE(target);
     EXPECT_EQ(target->GetName(), "LightTarget");
+    // It stands before the camera, and would hide what it lights.
+    EXPECT_FALSE(getPrmBool(findTag(light, pluginId::LumoraLightTag), nodes::lightTagParam::cameraVisible, true));
     EXPECT_EQ(createObjectByType("tarealight"), nullptr); // the light itself is selected
     EXPECT_FALSE(undoOpen);
 

@@ -3,6 +3,8 @@
 #include "catalogues/pluginIds.h"
 #include "core/nodes/shaderLink.h"
 #include "core/updates.h"
+#include "res/description/LumoraObjectTag.h"
+#include "scene/geometry/instanceCollector.h"
 #include "scene/liveUpdates.h"
 #include "scene/sceneChange.h"
 #include "tests/scene/renderedScene.h"
@@ -162,6 +164,61 @@ TEST_F(Looks, OfInstancesAreTheirOwnOrThoseOfTheirObject) {
     static_cast<TextureTag*>(store->GetTag(tagType::texture))->SetMaterial(green);
     EXPECT_TRUE(update() & instancesReplaced);
     EXPECT_EQ(colorsAt(render(), {-100, 60, 0}), "gg");
+}
+
+// Their object tag rounds them, or the one above their object, however many others show the same object.
+TEST_F(Looks, OfInstancesFollowTheirObjectTag) {
+    constexpr Int32 kFine = 3;
+    BaseMaterial* red = addMaterial(kRed);
+    const auto addCube = [&](BaseObject* parent) {
+        BaseObject* cube = add(BaseObject::Alloc(objectType::cube), parent, "cube");
+        cube->SetParameter(primitiveParam::cubeSize, Vector(80));
+        cube->SetRelPos({0, 0, -1000});
+        cover(cube, red);
+        return cube;
+    };
+    BaseObject* group = add(BaseObject::Alloc(objectType::null), nullptr, "group");
+    addObjectTag(group, objectTagParam::subdivisionLevels, kFine);
+    BaseObject *inGroup = addCube(group), *alone = addCube(nullptr);
+    struct Case {
+        BaseObject* source;
+        std::optional<Int32> levels;
+        Bool isRound;
+    };
+    const Case kCases[] = {{alone, kFine, true}, {alone, 0, false}, {alone, {}, false}, {inGroup, {}, true}};
+    Float x = -150;
+    for (const Case& each : kCases) {
+        BaseObject* instance = addInstance(each.source, {x, 0, 400});
+        if (each.levels) addObjectTag(instance, objectTagParam::subdivisionLevels, *each.levels);
+        x += 100;
+    }
+    for (const auto& [merged, shared] : {std::pair(false, true), {false, false}, {true, false}}) {
+        instanceCollector->reuseLinkedMeshes = shared;
+        SentScene::send(merged);
+        const EnginePicture picture = render();
+        x = -150;
+        for (const Case& each : kCases) {
+            SCOPED_TRACE(std::to_string(x) + (merged ? " merged" : "") + (shared ? " shared" : ""));
+            EXPECT_EQ(colorAt(picture, x, 0), 'r');
+            EXPECT_EQ(colorAt(picture, x + 35, 35) == 'r', !each.isRound);
+            x += 100;
+        }
+    }
+}
+
+// The colour that the host's view shows of an object.
+TEST_F(Looks, OfInstancesHaveTheColourOfTheirObject) {
+    PolygonObject* fields = addFields(nullptr, {-60, 0, 400});
+    fields->SetParameter(objectParam::colorMode, Int32(1));
+    fields->SetParameter(objectParam::color, Vector(0, 1, 0));
+    addObjectTag(fields, objectTagParam::useDisplayColor, true);
+    BaseMaterial* material = addMaterial(kRed);
+    addShaderToLink(material, nodes::universalMaterial::albedoLink, pluginId::ObjectLayerColor);
+    cover(fields, material);
+    addInstance(fields, {60, 0, 400});
+    send();
+    const EnginePicture picture = render();
+    for (const Float x : {-80, 40}) EXPECT_EQ(colorAt(picture, x, 0), 'g') << x;
 }
 
 // Each cloner has a colour of its own; the blue one is in a store that does not render.

@@ -40,7 +40,7 @@ protected:
     static ApiNode* build(BaseObject* object, Float32 scale = 1) {
         const ObjectSettings record = recordOf(object);
         MeshCollector collector;
-        ApiNode* node = collector.createMeshNode(record, false, false, scale);
+        ApiNode* node = collector.createMeshNode(record, false, scale);
         if (node) collector.setNodeAttributes(record);
         return node;
     }
@@ -139,7 +139,7 @@ TEST_F(Meshes, AGroupIsMergedInWorldSpace) {
     }
     group[1].visible = false;
     MeshCollector collector;
-    const ApiNode* node = collector.collectSingleMesh(group, true, 1);
+    const ApiNode* node = collector.collectSingleMesh(group, 1);
     ASSERT_NE(node, nullptr);
     collector.connectMaterials();
     EXPECT_EQ(node->getFloat3Array(Attribute::points).size(), 10U);
@@ -147,7 +147,7 @@ TEST_F(Meshes, AGroupIsMergedInWorldSpace) {
     EXPECT_EQ(node->getIntArray(Attribute::objectIndices), (Ints{0, 0, 2, 2}));
     EXPECT_EQ(node->getIntArray(Attribute::pointIndices)[7], 5); // mirrored twice: the points keep their order
     EXPECT_EQ(node->getStringArray(Attribute::objectNames).size(), 3U);
-    EXPECT_EQ(MeshCollector().collectSingleMesh({}, true, 1), nullptr);
+    EXPECT_EQ(MeshCollector().collectSingleMesh({}, 1), nullptr);
 }
 
 TEST_F(Meshes, TheSignatureFollowsTheMeshAndItsTags) {

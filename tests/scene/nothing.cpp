@@ -40,6 +40,6 @@ TEST_F(Nothing, LampsThatStayDarkSayWhy) {
     add(BaseObject::Alloc(objectType::light), nullptr, "bulb")->SetParameter(lightParam::type, lightType::omni);
     send();
     EXPECT_TRUE(std::ranges::any_of(consoleLines(), [](const String& line) {
-        return line.ToUtf8().find("Light \"bulb\" has no light tag") != std::string::npos;
+        return line.ToUtf8().find("Light \"bulb\" stays dark") != std::string::npos;
     }));
 }

@@ -156,6 +156,10 @@ TEST_F(Particles, WithoutAnObjectTheyAreSpheres) {
     tag->SetParameter(objectTagParam::particleSize, 10.0);
     update();
     EXPECT_EQ(range(1), (std::array{-500, 3500}));
+    EXPECT_EQ(nodesOf(Lumora::NodeType::objectLayerMap).size(), 0U);
+    tag->SetParameter(objectTagParam::objectId, Int32(5));
+    update();
+    EXPECT_EQ(nodesOf(Lumora::NodeType::objectLayerMap).size(), 1U);
 }
 
 namespace {

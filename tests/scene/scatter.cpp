@@ -55,6 +55,11 @@ TEST_F(Scatter, ClonesStandOnThePointsAndFollowTheSurface) {
     update();
     ASSERT_EQ(findPlaces()[0].off, Vector(-90, 20, -70));
     EXPECT_EQ(shownPoints(), pointsAt(findPlaces()));
+    BaseObject* copy = addInstance(ground, {500, 0, 0});
+    scatter->SetParameter(scatterParam::surface, BaseLink(copy));
+    EXPECT_EQ(findPlaces()[0].off, Vector(400, 0, -100)); // a copy is as good as the mesh
+    scatter->SetParameter(scatterParam::surface, BaseLink(ground));
+    BaseObject::Free(copy);
     clone->SetParameter(objectParam::enabled, false);
     scatter->SetParameter(objectParam::enabled, false);
     update();
@@ -185,6 +190,55 @@ TEST_F(Scatter, ClonesAreSpreadEvenly) {
     for (const Vector& side : {Vector(1, 0, 0), Vector(0, 0, 1)}) {
         const auto isThere = [&](const Matrix& place) { return Dot(place.off, side) > 0; };
         EXPECT_NEAR(Float(std::ranges::count_if(places, isThere)), 1000, 100);
+    }
+}
+
+// However many polygons a part of the surface has.
+TEST_F(Scatter, ClonesAreSpreadByArea) {
+    constexpr Int32 kFine = 9; // polygons of the left half, each a strip
+    auto& mesh = static_cast<PolygonObject&>(*ground);
+    ASSERT_TRUE(mesh.ResizeObject(2 * (kFine + 2), kFine + 1));
+    for (Int32 i = 0; i < kFine + 2; ++i) {
+        const Float x = i <= kFine ? 100.0 * i / kFine - 100 : 100;
+        mesh.GetPointsW()[2 * i] = {x, 0, -100}, mesh.GetPointsW()[2 * i + 1] = {x, 0, 100};
+        if (i > 0) mesh.GetPolygonsW()[i - 1] = {2 * i - 2, 2 * i - 1, 2 * i + 1, 2 * i};
+    }
+    mesh.Message(nodeMessage::MSG_UPDATE);
+    scatter->SetParameter(scatterParam::type, Int32(scatterParam::polygons));
+    const std::vector<Matrix> places = findPlaces();
+    ASSERT_EQ(places.size(), 1000U);
+    const auto isLeft = [](const Matrix& place) { return place.off.x < 0; };
+    EXPECT_NEAR(Float(std::ranges::count_if(places, isLeft)), 500, 60);
+}
+
+// A polygon that is not flat has two ways to be parted. Seen from above, clones just over it show, and those just below
+// it do not, wherever it begins and whichever way round it goes.
+TEST_F(Scatter, ClonesStandOnBentPolygons) {
+    auto& mesh = static_cast<PolygonObject&>(*ground);
+    const Vector corners[] = {{-100, -100, 0}, {-100, 100, 80}, {100, 100, 0}, {100, -100, 80}}; // before the camera
+    for (Int32 i = 0; i < 4; ++i) mesh.GetPointsW()[i] = corners[i] + Vector(0, 0, 400);
+    BaseMaterial* red = BaseMaterial::Alloc(pluginId::LumoraMaterial);
+    document->InsertMaterial(red);
+    red->SetParameter(nodes::universalMaterial::albedoColor, Vector(0.8, 0, 0));
+    for (Int32 i = 0; i < 4; ++i) clone->GetPointsW()[i] = Vector(i % 3 ? 4 : -4, 0, i < 2 ? -4 : 4);
+    static_cast<TextureTag*>(clone->MakeTag(tagType::texture))->SetMaterial(red);
+    scatter->SetParameter(scatterParam::type, Int32(scatterParam::polygons));
+    scatter->SetParameter(scatterParam::count, 400);
+    const auto countReds = [&](Float height) {
+        scatter->SetParameter(scatterParam::offset, Vector(0, height, 0));
+        send();
+        const EnginePicture picture = render();
+        Int32 count = 0;
+        for (std::uint32_t y = 0; y < kSize; ++y)
+            for (std::uint32_t x = 0; x < kSize; ++x) count += picture.at(x, y).x > 2 * picture.at(x, y).y;
+        return count;
+    };
+    for (const Polygon& polygon : {Polygon{0, 1, 2, 3}, {1, 2, 3, 0}, {3, 2, 1, 0}, {0, 3, 2, 1}}) {
+        mesh.GetPolygonsW()[0] = polygon;
+        mesh.Message(nodeMessage::MSG_UPDATE);
+        const Int32 above = countReds(2), below = countReds(-2);
+        EXPECT_GT(std::max(above, below), 60) << polygon.a << polygon.b;
+        EXPECT_LT(std::min(above, below), 8) << polygon.a << polygon.b;
     }
 }
 

@@ -1,6 +1,7 @@
 // Geodex shapes in the picture: alone, joined, and made by a script.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
+#include "core/nodes/parameter.h"
 #include "plugins/objects/geodex.h"
 #include "res/description/Geodex.h"
 #include "res/description/GeodexOp.h"
@@ -91,4 +92,12 @@ TEST_F(Solids, ScriptsMakeShapes) {
     const EnginePicture picture = render();
     EXPECT_TRUE(isRed(picture, 70, 0)); // a metre wide
     EXPECT_FALSE(isRed(picture, 150, 0));
+    EXPECT_EQ(getPrmVector(ball, geodexParam::bounds, {}), Vector(1000)); // ten metres
+
+    UnitScaleData metres;
+    metres.metres = 1;
+    document->GetDataInstance()->SetCustomData(documentParam::unitScale, metres);
+    ball = addShape(geodexShape::script, nullptr, {});
+    evaluate();
+    EXPECT_EQ(getPrmVector(ball, geodexParam::bounds, {}), Vector(10));
 }

@@ -34,7 +34,7 @@ public:
     Int32 update() {
         evaluate();
         const Int32 changes = check();
-        if (changes) engineScene->GenerateObjectsNEW(document, true, shutterSettings->ofObjects, true);
+        if (changes) engineScene->generateObjects(document, true, shutterSettings->ofObjects, true);
         return changes;
     }
     void evaluate() const { document->ExecutePasses(nullptr, true, true, true, 0); }

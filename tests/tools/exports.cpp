@@ -110,6 +110,7 @@ TEST_F(Exports, APictureOfEachFrameIsSaved) {
         ASSERT_TRUE(bench::waitUntil([] { return liveController->renderState == stateRendering; }));
         callOff();
         EXPECT_FALSE(isEngineLent());
+        EXPECT_EQ(bench::look(*saver, messageText).text, "Export stopped.");
         EXPECT_TRUE(imageSize->fillsView()); // the live render goes on as it was
     }
 }

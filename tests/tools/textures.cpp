@@ -65,6 +65,11 @@ TEST_F(TextureWindowTest, CountsEachFileOnceAndReplacesNamesInOneStep) {
     EXPECT_EQ(bench::look(*manager, memoryText).text, "VRam Usage:4Mb   Used Texture Count:2"); // and shows them again
     ASSERT_TRUE(bench::press(*manager, replaceButton)); // works on the names as they are now
     EXPECT_EQ(getPrmString(first, imagePath), String(stone));
+    ASSERT_TRUE(bench::type(*manager, replaceFrom, "stone") && bench::type(*manager, replaceTo, "old/stone2"));
+    for (Int32 click = 0; click < 2; ++click) {
+        ASSERT_TRUE(bench::press(*manager, replaceButton));
+        EXPECT_TRUE(getPrmString(first, imagePath).Contains("/old/stone2.png"));
+    }
 
     CloseDocument(document);
     bench::settle();

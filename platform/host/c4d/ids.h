@@ -23,7 +23,10 @@ namespace dataType { enum : std::int32_t {
 namespace colorCode { enum : std::int32_t { colorUnchanged = 0, linearToSrgb = 1, srgbToLinear = 2, documentColor10 = 10, documentColor11 = 11 }; }
 namespace rotationOrder { enum : std::int32_t { orderTextureTag = 3, orderHpb = 6 }; }
 namespace textEncoding { enum : std::int32_t { encodingUtf8 = 4 }; }
-namespace unit { enum : std::int32_t { unitWhole = fourCC("flng"), unitLength = fourCC("fmet"), unitPlain = fourCC("frea") }; }
+namespace unit { enum : std::int32_t {
+    unitWhole = fourCC("flng"), unitLength = fourCC("fmet"), unitPlain = fourCC("frea"),
+    unitAngle = fourCC("angl"), // kept in radians, shown and typed in degrees
+}; }
 namespace column { enum : std::int32_t { columnCatalogueIndex = 7162180 }; }  // 'mID'
 namespace parameterFlag { enum : std::int32_t {
     setPlain = 0, parameterHandled = 2, DESCFLAGS_DESC_LOADED = 2, DESCFLAGS_GET_PARAM_GET = 2, DESCFLAGS_SET_PARAM_SET = 2,

@@ -242,7 +242,9 @@ constexpr Name kinds[] = {
     {"gradient", dataType::typeGradient}, {"inExclude", dataType::typeInExclude}, {"priority", dataType::typePriority},
     {"materialPreview", dataType::typeMaterialPreview}, {"layerSelection", dataType::typeLayerSelection},
 };
-constexpr Name units[] = {{"plain", unit::unitPlain}, {"length", unit::unitLength}, {"whole", unit::unitWhole}};
+constexpr Name units[] = {
+    {"plain", unit::unitPlain}, {"length", unit::unitLength}, {"whole", unit::unitWhole}, {"angle", unit::unitAngle},
+};
 constexpr Name guis[] = {
     {"button", customGui::button}, {"separator", customGui::separator}, {"number", customGui::number},
     {"vector", customGui::vector}, {"text", customGui::text}, {"filename", customGui::filename},

@@ -1,5 +1,6 @@
 // The attribute view in a window: gadgets made from the description of the shown nodes.
 #include <algorithm>
+#include <numbers>
 
 #include "c4d/bitmap.h"
 #include "c4d/customData.h"
@@ -13,6 +14,11 @@ namespace {
 
 AttributeView viewOf(const AtomArray& nodes) {
     return AttributeView({nodes.begin(), nodes.end()});
+}
+
+// How much larger a number is in its field than in the node.
+Float getFieldScale(const BaseContainer& settings) {
+    return settings.GetInt32(descKey::unit) == unit::unitAngle ? 180 / std::numbers::pi : 1;
 }
 
 class Builder {
@@ -77,7 +83,8 @@ private:
         }
         const Float minimum = settings.GetFloat(descKey::minimum, -SubDialog::kNoLimit);
         const Float maximum = settings.GetFloat(descKey::maximum, SubDialog::kNoLimit);
-        const Float step = settings.GetFloat(descKey::step, 1);
+        const Float step = settings.GetFloat(descKey::step, 1), scale = getFieldScale(settings);
+        const Int32 unit = settings.GetInt32(descKey::unit, unit::unitPlain);
         switch (settings.GetInt32(descKey::customGui) == customGui::vector ? dataType::typeVector : type) {
         case dataType::typeButton:
             dialog.AddButton(id, layoutFlag::alignLeft, 0, 0, name);
@@ -104,11 +111,13 @@ private:
             break;
         case dataType::typeFloat:
             dialog.AddNumberField(id, fill);
-            dialog.SetFloat(id, value.GetFloat(), minimum, maximum, step,
-                            settings.GetInt32(descKey::unit, unit::unitPlain));
+            dialog.SetFloat(id, value.GetFloat() * scale, minimum * scale, maximum * scale, step * scale, unit);
             break;
         case dataType::typeVector:
-            if (Gadget* field = dialog.AddNumberField(id, fill, 0, 0, false)) field->value = value.GetVector();
+            if (Gadget* field = dialog.AddNumberField(id, fill, 0, 0, false)) {
+                field->value = value.GetVector() * scale;
+                field->format = unit;
+            }
             break;
         case dataType::typeColor:
             dialog.AddColorField(id, fill);
@@ -233,6 +242,9 @@ Bool DescriptionGui::Command(Int32 id, const BaseContainer& message) {
             view.edit(full, Filename(value.GetString()));
         else if (type == dataType::typeTime)
             view.edit(full, BaseTime(value.GetInt32(), GetActiveDocument()->GetFps()));
+        else if (const Float scale = getFieldScale(element.settings); scale != 1)
+            view.edit(full, type == dataType::typeVector ? GeData(value.GetVector() * (1 / scale))
+                                                         : GeData(value.GetFloat() / scale));
         else
             view.edit(full, value);
         return true;

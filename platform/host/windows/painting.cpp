@@ -347,11 +347,12 @@ private:
 
     static String numberText(const Gadget& gadget) {
         if (gadget.value.GetType() == dataType::typeInt32) return String::IntToString(gadget.value.GetInt32());
+        const String unitText = gadget.format == unit::unitLength ? " cm" : gadget.format == unit::unitAngle ? "°" : "";
         if (gadget.value.GetType() == dataType::typeVector) {
             const Vector v = gadget.value.GetVector();
-            return String::FloatToString(v.x) + ",  " + String::FloatToString(v.y) + ",  " + String::FloatToString(v.z);
+            return String::FloatToString(v.x) + ",  " + String::FloatToString(v.y) + ",  " +
+                   String::FloatToString(v.z) + unitText;
         }
-        const String unitText = gadget.format == unit::unitLength ? " cm" : "";
         return floatText(gadget.value.GetFloat(), gadget.range.step) + unitText;
     }
 
