@@ -6,27 +6,51 @@ namespace {
 
 constexpr Int32 kParts = generalPart | kernelPart | imagerPart | postPart; // passes stand in the video post
 
+enum Entry : Int32 {
+    savedKernel = 2999,
+    kernel = 3001,
+    channel = 3025,
+    lockedSize = 3226,
+    subSampling = 3228,
+    imageFormat = 3229,
+    zoom = 3330,
+    colorSpace = 3530,
+};
+
 BaseContainer getValues(const Settings& settings) {
     BaseContainer values;
     settings.writePrmsBC(values, kParts);
     return values;
 }
 
+// What was chosen in the viewer since is no part of what an undo takes back: size, zoom and colours of the image, and a
+// fact that it shows, while that hides the same kernel.
+void keepView(const BaseContainer& from, Bool keepsFact, BaseContainer& to) {
+    for (const Int32 id : {lockedSize, subSampling, imageFormat, zoom, colorSpace}) to.SetData(id, from.GetData(id));
+    if (keepsFact)
+        for (const Int32 id : {savedKernel, kernel, channel}) to.SetData(id, from.GetData(id));
+}
+
 } // namespace
 
 void followDocumentSettings(Settings& settings) {
-    constexpr Int32 kKernel = 3001, kSavedKernel = 2999;
     if (!settings.getDoc()) return;
-    const BaseContainer* const container = settings.getContainer();
+    BaseContainer* const container = settings.getContainer();
 
     // Mostly it was the module itself.
     const BaseContainer known = getValues(settings); // first: some switches serve the whole module, and are read below
     Settings present;
     if (container) {
         present.readPrmsBC(*container, kParts);
-        present.kernelType =
-            container->GetInt32(kKernel, kernelInfoChannels); // an info channel may be shown for a while
-        present.savedKernelType = container->GetInt32(kSavedKernel, -1);
+        present.kernelType = container->GetInt32(kernel, kernelInfoChannels); // a fact may be shown for a while
+        present.savedKernelType = container->GetInt32(savedKernel, -1);
     }
-    if (getValues(present) != known) settings.followContainer();
+    const BaseContainer stored = getValues(present);
+    if (stored == known) return;
+
+    const Bool keepsFact = present.getOwnKernel() == settings.getOwnKernel();
+    BaseContainer others = stored;
+    keepView(known, keepsFact, others);
+    if (container && others != known) keepView(known, keepsFact, *container); // else only the view was changed
+    settings.followContainer();
 }

@@ -13,6 +13,7 @@
 #include "settings/oldExposure.h"
 #include "settings/tables/tables.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -136,6 +137,22 @@ void Settings::setSavedKernelType(Int32 type) {
     if (BaseContainer* container = getContainer()) container->SetInt32(entrySavedKernel, type);
 }
 
+void Settings::showFact(Int32 channel) {
+    if (!std::ranges::count(documentsWithFacts, doc)) documentsWithFacts.push_back(doc);
+    // An information channel that was chosen as the kernel stays one.
+    if (getOwnKernel() != kernelInfoChannels) setSavedKernelType(getOwnKernel());
+    setKernelType(kernelInfoChannels);
+    setByName("Ic", "type", false, channel);
+}
+
+BaseContainer Settings::getOwnValues() {
+    const BaseContainer* stored = getContainer();
+    BaseContainer values = stored ? *stored : BaseContainer();
+    values.SetInt32(entryKernel, getOwnKernel());
+    values.SetInt32(entrySavedKernel, -1);
+    return values;
+}
+
 // ---- Reading
 
 void Settings::readPrmsBC(const BaseContainer& container, Int32 parts) {
@@ -148,8 +165,7 @@ void Settings::readPrmsBC(const BaseContainer& container, Int32 parts) {
     if (parts & kernelPart) {
         kernelType = container.GetInt32(entryKernel, kernelInfoChannels);
         savedKernelType = container.GetInt32(entrySavedKernel, -1);
-        // Saved while an info channel was shown for a moment: back to the kernel that it replaced.
-        if (savedKernelType != -1 && kernelType == kernelInfoChannels) {
+        if (showsFact() && !std::ranges::count(documentsWithFacts, doc)) {
             kernelType = savedKernelType;
             savedKernelType = -1;
         }

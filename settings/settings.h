@@ -116,7 +116,7 @@ class Settings {
 public:
     // ---- The settings
     Int32 kernelType = kernelDirectLight;
-    Int32 savedKernelType = -1; // to go back to after a temporary switch
+    Int32 savedKernelType = -1; // that renders again when the viewer shows no fact any more
     Bool lockRes = false;       // the resolution follows the document's render data
     Int32 whiteLightSpectrum = 0;
     Int32 subSampleMode = 1;
@@ -171,6 +171,12 @@ public:
     // ---- Edits: each is written back to the document and, with `apply`, pushed to the engine
     void setKernelType(Int32 type);
     void setSavedKernelType(Int32 type);
+    // The viewer shows a fact, such as depth, in place of the picture: an information channel. Final frames and the
+    // saved document keep the kernel.
+    void showFact(Int32 channel);
+    Bool showsFact() const { return kernelType == kernelInfoChannels && savedKernelType != -1; }
+    Int32 getOwnKernel() const { return showsFact() ? savedKernelType : kernelType; }
+    BaseContainer getOwnValues(); // the document's container, without such a fact
     void setByName(const String& section, const String& key, Bool apply, Float64 value);
     void setByCode(const String& section, Int32 code, Bool apply, Float64 value);
     void setVectorByName(const String& section, const String& key, Bool apply, const Vector& color);
@@ -215,6 +221,9 @@ private:
     Bool applyRenderLayer(Bool on);
 
     LinkTo<BaseDocument> doc;
+    // In these the viewer has shown a fact since they were opened. All others were saved meanwhile, or copied for final
+    // frames: they go back to their kernel.
+    std::vector<LinkTo<BaseDocument>> documentsWithFacts;
     Int64 videoPostChanges = -1; // that the engine's passes were made from
 };
 

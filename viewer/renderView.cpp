@@ -56,8 +56,10 @@ Bool RenderView::GetMinSize(Int32& width, Int32& height) {
 
 void RenderView::Sized(Int32 width, Int32 height) {
     if (!liveController || !liveSettings) return;
-    if (renderDlg && this == &renderDlg->view) setToolbarRoom(*renderDlg, width);
-    imageSize->setViewerSize(Int32(width * GetPixelRatio()), Int32(height * GetPixelRatio()));
+    const Bool isViewer = renderDlg && this == &renderDlg->view;
+    if (isViewer) setToolbarRoom(*renderDlg, width);
+    imageSize->setViewerSize(Int32(width * GetPixelRatio()), Int32(height * GetPixelRatio()),
+                             isViewer && std::exchange(renderDlg->rearranged, false));
 }
 
 Bool RenderView::showsImage() {

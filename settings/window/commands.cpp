@@ -217,7 +217,8 @@ void SettingsDialog::replaceCurrentPreset() {
     readPresetsAgain();
     if (currentPreset >= 0) {
         BaseContainer& preset = presets[std::size_t(currentPreset)];
-        copyContainerRange(liveSettings->getContainer(), &preset, kFirstSetting, kLastEntry);
+        const BaseContainer values = liveSettings->getOwnValues();
+        copyContainerRange(&values, &preset, kFirstSetting, kLastEntry);
         if (!writePresets(presets)) MessageDialog("The presets could not be written.");
     } else {
         MessageDialog("The selected preset is no longer there.");
@@ -231,7 +232,8 @@ void SettingsDialog::changePresets(Bool add) {
     BaseContainer preset;
     if (add) {
         liveSettings->writeToDoc(allParts); // a new document holds only what differs from the start values
-        copyContainerRange(liveSettings->getContainer(), &preset, kFirstEntry, kLastEntry);
+        const BaseContainer values = liveSettings->getOwnValues();
+        copyContainerRange(&values, &preset, kFirstEntry, kLastEntry);
         preset.SetString(presetEntry::name, "preset" + numberText(presets.size()));
     }
     const Bool hasCurrent = std::size_t(currentPreset) < presets.size();
