@@ -467,6 +467,8 @@ void reportFailure(lumoraLive& live) {
     logStatus("Render Failure...Please check Lumora log window from 'Settings->Other->Show Render Log' button...");
     if (getEngineOwner() == EngineOwner::finalFrames)
         ApiRenderEngine::stopRendering(); // the render thread sees the flags, and clears up itself
+    else
+        live.logRenderStatistics(1);
     live.setRenderState(stateIdle);
     Lumora::ApiLogManager::openLumoraLogWindow();
     CallCommand(hostCommand::openConsole);

@@ -187,7 +187,7 @@ constexpr Preset kPresets[] = {
     {"arealight",  objectType::light,         "LumoraLight",           {kArea, kNewLight}, kLightTag},
     {"ieslight",   objectType::light,         "LumoraLight",           {kArea, kNewLight}, kLightTag, {}, finishIesLight},
     {"spotlight",  objectType::light,         "SpotLight",             {kSpot, kNewLight}, kLightTag, {nodes::lightTagParam::power, 100.0}, finishSpotlight},
-    {"tarealight", objectType::light,         "LumoraLight",           {kArea, kNewLight}, kLightTag, {}, finishTargetedLight},
+    {"tarealight", objectType::light,         "LumoraLight",           {kArea, kNewLight}, kLightTag, {nodes::lightTagParam::cameraVisible, false}, finishTargetedLight}, // it may stand before the camera
     {"ToonDirect", objectType::light,         "ToonDirectional",       {kDistant}, kLightTag},
     {"ToonOmni",   objectType::light,         "ToonPointLight",        {kOmni}, kLightTag},
     {"scatter",    pluginId::ScatterObject, nullptr,                 {}, 0, {}, finishScatter},

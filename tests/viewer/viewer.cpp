@@ -12,6 +12,7 @@
 #include "core/objects/objectWalk.h"
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
+#include "gui/dialogGadget.h"
 #include "materials/materialMaintenance.h"
 #include "platform/host/program/clock.h"
 #include "plugins/materials/materialFactory.h"
@@ -20,8 +21,11 @@
 #include "viewer/images/imageManager.h"
 #include "viewer/images/imageTransfer.h"
 #include "viewer/picking.h"
+#include "viewer/toolbarButtons.h"
 #include "viewer/viewerState.h"
 
+#include <fstream>
+#include <span>
 #include <thread>
 
 static Bool isPressed(Int32 button) {
@@ -165,6 +169,13 @@ TEST_F(LiveViewerTest, ButtonsSwitchWhatTheySay) {
         EXPECT_TRUE(bench::press(*renderDlg, viewerCommand::clayModes));
         EXPECT_EQ(clayMode, mode);
     }
+}
+
+TEST_F(LiveViewerTest, EveryButtonHasItsIcons) {
+    for (const std::span<const ToolButtonDef> buttons : {std::span<const ToolButtonDef>(kMainButtons), {kCheckButtons}})
+        for (const ToolButtonDef& button : buttons)
+            for (const char* name : {button.offIcon, button.onIcon})
+                if (name) EXPECT_TRUE(GeFExist(getToolIcon(name))) << name;
 }
 
 TEST_F(LiveViewerTest, DropDownsChooseBufferAndColorSpace) {
@@ -362,12 +373,17 @@ TEST_F(LiveViewerTest, ImagesAreDroppedOnWhatTheViewerShows) {
         const BLPoint shown = view.viewToImage(middle().x, middle().y);
         return pickMaterial(2, shown.x, shown.y) == tag->GetMaterial();
     }));
-    for (const char* file : {"second.png", "third.png"}) {
-        ASSERT_TRUE(drop(900012, file)); // its opacity
-        EXPECT_EQ(textureOf(tag->GetMaterial(), nodes::universalMaterial::opacityLink), String(file));
+    document->SetDocumentPath(Filename(home.path));
+    ASSERT_TRUE(GeFCreateDir(Filename(home.path) + "tex"));
+    const std::string besideScene = home.path + "/tex/third.png", elsewhere = "/elsewhere/second.png";
+    std::ofstream(besideScene) << "an image";
+    for (const auto& [file, stored] :
+         {std::pair(elsewhere, elsewhere), std::pair(besideScene, std::string("third.png"))}) {
+        ASSERT_TRUE(drop(900012, file.c_str())); // its opacity
+        EXPECT_EQ(textureOf(tag->GetMaterial(), nodes::universalMaterial::opacityLink), String(stored));
     }
     ASSERT_TRUE(document->DoUndo());
-    EXPECT_EQ(textureOf(tag->GetMaterial(), nodes::universalMaterial::opacityLink), String("second.png"));
+    EXPECT_EQ(textureOf(tag->GetMaterial(), nodes::universalMaterial::opacityLink), String(elsewhere));
     ASSERT_TRUE(document->DoUndo());
     EXPECT_EQ(textureOf(tag->GetMaterial(), nodes::universalMaterial::opacityLink), String());
 
