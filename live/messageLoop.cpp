@@ -110,6 +110,8 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
     live.viewportRendering = intoViewport != 0;
 
     disablePerfectSpheres(document);
+    if (renderDlg && live.activeDoc != document)
+        renderDlg->view.resetPan(); // it belongs to the image of the former one
     live.activeDoc = document;
     if (intoViewport) takeViewportSize(*document);
     imageSize->followSize();

@@ -249,6 +249,6 @@ Bool lumoraLive::RestoreLayout(LayoutRecord* record) {
     if (!toolbarDlg) toolbarDlg = std::make_shared<ToolbarDialog>();
     toolbarDlg->RestoreLayout(kWindowPlugin, subId, record);
     updateViewerToolbar(toolbarDlg.get());
-    if (!isEngineLent()) deviceManager->disableAllDevices();
+    if (!isEngineLent() && !liveController->renderTarget) deviceManager->disableAllDevices(); // until it renders
     return true;
 }

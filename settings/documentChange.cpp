@@ -17,7 +17,7 @@ enum Entry : Int32 {
     colorSpace = 3530,
 };
 
-BaseContainer getValues(const Settings& settings) {
+BaseContainer getValues(Settings& settings) {
     BaseContainer values;
     settings.writePrmsBC(values, kParts);
     return values;

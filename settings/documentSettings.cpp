@@ -68,7 +68,7 @@ Int32 getAovSubIndex(const BaseList2D* shader, Int32 type) {
 // ---- The container
 
 // Somebody wrote a few settings by hand: the others are as in a new document.
-void Settings::completeSettings(BaseContainer& container) const {
+void Settings::completeSettings(BaseContainer& container) {
     BaseContainer whole;
     writeDefaults(whole);
     whole.SetInt32(entryVersion, kModuleVersion);
@@ -211,27 +211,25 @@ void Settings::readPassShaders() {
 
 // ---- Writing
 
-void Settings::writePrmsBC(BaseContainer& container, Int32 parts) const {
+void Settings::writePrmsBC(BaseContainer& container, Int32 parts) {
     using namespace setting;
-    auto& record = const_cast<Settings&>(*this); // the rows hand out members to write to; these only read them
     if (parts & kernelPart) {
         container.SetInt32(entryKernel, kernelType);
         container.SetInt32(entrySavedKernel, savedKernelType);
         for (const Rows<Settings>& rows : {general, directLight, pathTracing, photonTracing, pmc, infoChannels})
-            write(rows, record, container);
+            write(rows, *this, container);
     }
-    if (parts & imagerPart) write(cameraImager, record, container);
-    if (parts & postPart) write(postProcessing, record, container);
-    write(display, record, container);
+    if (parts & imagerPart) write(cameraImager, *this, container);
+    if (parts & postPart) write(postProcessing, *this, container);
+    write(display, *this, container);
 }
 
-void Settings::writeDefaults(BaseContainer& container) const {
-    auto& record = const_cast<Settings&>(*this);
+void Settings::writeDefaults(BaseContainer& container) {
     container.SetInt32(entrySavedKernel, -1);
     container.SetInt32(entryKernel, kernelDirectLight);
     container.SetBool(entryUnused3040, false);
     for (const setting::Section& section : setting::sections())
-        if (section.rows.data() != setting::passOptions.data()) setting::writeInit(section.rows, record, container);
+        if (section.rows.data() != setting::passOptions.data()) setting::writeInit(section.rows, *this, container);
 }
 
 // ---- Older versions

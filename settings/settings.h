@@ -160,12 +160,12 @@ public:
     BaseContainer* getContainer(); // the document's settings; null when it has none
     void readPrmsFrScn(Bool create);
     void readPrmsBC(const BaseContainer& container, Int32 parts); // bits of SettingsPart
-    void writePrmsBC(BaseContainer& container, Int32 parts) const;
-    void writeDefaults(BaseContainer& container) const;
+    void writePrmsBC(BaseContainer& container, Int32 parts);
+    void writeDefaults(BaseContainer& container);
     void ensureContainer();
     void writeToDoc(Int32 parts);
     void reset();
-    void completeSettings(BaseContainer& container) const;
+    void completeSettings(BaseContainer& container);
     void convertVersion(BaseContainer* container);
 
     // ---- Edits: each is written back to the document and, with `apply`, pushed to the engine

@@ -92,7 +92,7 @@ String getCheckLine() {
 static void drawStatistics(GeUserArea& view, Int32 top, Int32 height, Float progress) {
     constexpr Int32 kBarHeight = 3;
     const RenderStatusText status = getRenderStatusText(Lumora::renderPass::beauty, pluginPrefs->infoBarMode);
-    const RenderStats& stats = status.stats;
+    const RenderStats stats = liveController->renderTarget ? status.stats : RenderStats(); // the engine remembers it
     const struct {
         Figure figure;
         String widest;

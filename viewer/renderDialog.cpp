@@ -38,7 +38,7 @@ Bool ViewerWindow::Command(Int32 id, const BaseContainer& message) {
 
 RenderDialog::RenderDialog() {
     viewerState.pickMode = ViewerState::pickNothing;
-    viewerState.selectedBufferIndex = -1;
+    viewerState.selectedBufferIndex = imageManager->count() - 1; // images outlive the viewer
 }
 
 void RenderDialog::setStatusText(const String& text) {
@@ -308,6 +308,14 @@ Bool ToolbarDialog::CoreMessage(Int32 id, const BaseContainer& message) {
     }
     handleUpdateMessage(id, message);
     return true;
+}
+
+// On the whole screen it lies over the image, which the keys are meant for.
+Int32 ToolbarDialog::Message(const BaseContainer& message, BaseContainer& result) {
+    const Bool isKey = message.GetId() == windowMessage::input &&
+                       message.GetInt32(inputEntry::BFM_INPUT_DEVICE) == inputDevice::keyboard;
+    if (isKey && renderDlg && !renderDlg->view.windowed && renderDlg->view.InputEvent(message)) return true;
+    return GeDialog::Message(message, result);
 }
 
 Bool ToolbarDialog::AskClose() {

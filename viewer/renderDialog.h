@@ -66,6 +66,7 @@ public:
     Bool CreateLayout() override;
     Bool InitValues() override;
     Bool CoreMessage(Int32 id, const BaseContainer& message) override;
+    Int32 Message(const BaseContainer& message, BaseContainer& result) override;
     Bool AskClose() override;
 
 private:

@@ -115,7 +115,7 @@ Bool scaleView(const Call& call) {
     if (renderDlg)
         renderDlg->view.zoomTo(call.getFloat());
     else
-        liveSettings->setByCode({}, fourCC("CSCL"), false, call.getFloat());
+        RenderView::storeZoom(call.getFloat());
     return redrawNow();
 }
 

@@ -105,7 +105,7 @@ void fillBuffers(ViewerWindow& window) {
 void updateScales(ViewerWindow& window) {
     constexpr Float kStep = 0.1, kLeast = 0.1, kMost = 4;
     window.SetFloat(viewerCommand::resolutionScale, imageSize->getScale(), kLeast, kMost, kStep);
-    window.SetFloat(viewerCommand::viewScale, liveSettings->viewZoom, RenderView::kSmallestZoom,
+    window.SetFloat(viewerCommand::viewScale, RenderView::getZoom(), RenderView::kSmallestZoom,
                     RenderView::kLargestZoom, kStep);
 }
 
