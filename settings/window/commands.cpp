@@ -229,6 +229,7 @@ void SettingsDialog::replaceCurrentPreset() {
 void SettingsDialog::changePresets(Bool add) {
     constexpr Int32 kPlace = 400, kIsCurrent = 1;
     readPresetsAgain();
+    const PresetList before = presets;
     BaseContainer preset;
     if (add) {
         liveSettings->writeToDoc(allParts); // a new document holds only what differs from the start values
@@ -245,6 +246,10 @@ void SettingsDialog::changePresets(Bool add) {
         for (std::size_t i = 0; i < presets.size(); ++i)
             if (presets[i].RemoveData(kIsCurrent)) currentPreset = Int32(i);
     }
+    PresetList now; // another host may have added some while the list was open
+    readPresets(now);
+    std::ranges::copy_if(now, std::back_inserter(presets),
+                         [&](const BaseContainer& each) { return !std::ranges::count(before, each); });
     if (!writePresets(presets)) MessageDialog("The presets could not be written.");
     buildMenus();
 }

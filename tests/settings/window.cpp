@@ -494,9 +494,14 @@ TEST_F(SettingsWindow, PresetsOfAnotherHostStay) {
     open();
     EXPECT_FALSE(bench::findMenuEntry(*window, kReplace).enabled); // none is
     ASSERT_TRUE(writePresets({theirs, ours}));
-    answerModal([](GeDialog& dialog) { EXPECT_TRUE(bench::press(dialog, kAddButton)); });
+    answerModal([&](GeDialog& dialog) {
+        EXPECT_TRUE(bench::press(dialog, kAddButton));
+        BaseContainer late;
+        late.SetString(3000, "late");
+        ASSERT_TRUE(writePresets({theirs, ours, late}));
+    });
     ASSERT_TRUE(bench::chooseMenu(*window, kAdd));
-    EXPECT_EQ(presetNames(), (std::vector<std::string>{"theirs", "ours", "New preset"}));
+    EXPECT_EQ(presetNames(), (std::vector<std::string>{"theirs", "ours", "New preset", "late"}));
 }
 
 TEST_F(SettingsWindow, DamagedPresetsAreKeptAside) {
