@@ -12,6 +12,7 @@
 #include "materials/matManager.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "settings/settings.h"
+#include "viewer/imageSaving.h"
 #include "viewer/imageSize.h"
 #include "viewer/images/imageManager.h"
 #include "viewer/picking.h"
@@ -169,6 +170,7 @@ void RenderDialog::Timer(const BaseContainer&) {
         redrawPending = true;
     }
     if (liveController->renderState >= stateIdle && redrawPending) redrawView();
+    serveWaitingForImage();
     imageSize->followSize(); // an undo may have taken the lock away
 }
 
