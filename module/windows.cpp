@@ -173,7 +173,8 @@ Bool openToolbarDialog() {
         return false;
     }
     if (!toolbarDlg) toolbarDlg = std::make_shared<ToolbarDialog>();
-    toolbarDlg->Open(dialogType::DLG_TYPE_ASYNC, kWindowPlugin, kPlace, kPlace, 0, 0, toolbarWindow);
+    const Int32 place = viewerState.fullScreen ? 0 : kPlace; // over a corner of the image, not its middle
+    toolbarDlg->Open(dialogType::DLG_TYPE_ASYNC, kWindowPlugin, place, place, 0, 0, toolbarWindow);
     updateViewerToolbar(toolbarDlg.get());
     deviceManager->followChoice();
     return true;

@@ -216,6 +216,7 @@ Bool renameBuffer(const Call&) {
 }
 Bool switchCompare(const Call&) {
     viewerState.abCompareOn = !viewerState.abCompareOn;
+    if (renderDlg) renderDlg->view.centerCompare();
     redrawNow();
     return refreshMenus();
 }

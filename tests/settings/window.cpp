@@ -535,6 +535,10 @@ TEST_F(SettingsWindow, WhatTheCameraHasOfItsOwnIsGrey) {
 
 TEST_F(SettingsWindow, EditsCanBeTakenBack) {
     constexpr Int32 kImager = 13033, kExposure = 13260;
+    BaseContainer preset;
+    preset.SetString(3000, "mine");
+    preset.SetInt32(3003, 99);
+    ASSERT_TRUE(writePresets({preset}));
     open();
     const Float32 before = liveSettings->Ci.exposure;
     liveSettings->writeToDoc(allParts);
@@ -561,6 +565,21 @@ TEST_F(SettingsWindow, EditsCanBeTakenBack) {
         {13023, kernelTabs, 13025, [&] { return bench::choose(*window, kernelTabs, 13032); }}, // another kernel
         {kImager, imagerTabs, 13034, [&] { return bench::type(*window, 13283, lut); }},
         {13022, optionTabs, 13010, [&] { return bench::enter(*window, 13130, Vector(0, 0, 1)); }}, // of an empty sky
+        {13022, optionTabs, 13116, [&] { return bench::press(*window, 13126); }},      // of the whole module
+        {13023, kernelTabs, 13028, [&] { return bench::chooseMenu(*window, 12800); }}, // a preset
+        {13023, kernelTabs, 13028, [&] { return bench::chooseMenu(*window, 10502); }}, // reset
+        {13023, kernelTabs, 13028, [&] { return bench::chooseMenu(*window, 10504); }}, // paste
+    };
+    ASSERT_TRUE(bench::chooseMenu(*window, 10503)); // copy
+    bench::settle();
+    const auto expectStored = [&](const BaseContainer& wanted) { // and the record has the same
+        EXPECT_TRUE(*liveSettings->getContainer() == wanted);
+        BaseContainer record = wanted;
+        liveSettings->writePrmsBC(record, allParts);
+        for (Int32 i = 0; i < record.GetCount(); ++i) {
+            const Int32 id = record.GetIndexId(i);
+            EXPECT_NEAR(record.GetFloat(id), wanted.GetFloat(id), 1e-6) << id;
+        }
     };
     for (const auto& [main, tabs, page, edit] : edits) {
         SCOPED_TRACE(page);
@@ -569,10 +588,14 @@ TEST_F(SettingsWindow, EditsCanBeTakenBack) {
         const BaseContainer stored = *liveSettings->getContainer();
         ASSERT_TRUE(edit());
         bench::settle();
-        EXPECT_FALSE(*liveSettings->getContainer() == stored);
+        const BaseContainer edited = *liveSettings->getContainer();
+        EXPECT_FALSE(edited == stored);
         ASSERT_TRUE(document->DoUndo());
         bench::settle();
-        EXPECT_TRUE(*liveSettings->getContainer() == stored);
+        expectStored(stored);
+        ASSERT_TRUE(document->DoRedo());
+        bench::settle();
+        expectStored(edited);
     }
 }
 
