@@ -145,6 +145,12 @@ void Settings::showFact(Int32 channel) {
     setByName("Ic", "type", false, channel);
 }
 
+void Settings::showPictureAgain() {
+    const Int32 own = getOwnKernel();
+    setSavedKernelType(-1);
+    setKernelType(own);
+}
+
 BaseContainer Settings::getOwnValues() {
     const BaseContainer* stored = getContainer();
     BaseContainer values = stored ? *stored : BaseContainer();

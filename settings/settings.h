@@ -174,6 +174,7 @@ public:
     // The viewer shows a fact, such as depth, in place of the picture: an information channel. Final frames and the
     // saved document keep the kernel.
     void showFact(Int32 channel);
+    void showPictureAgain(); // exports are made of it
     Bool showsFact() const { return kernelType == kernelInfoChannels && savedKernelType != -1; }
     Int32 getOwnKernel() const { return showsFact() ? savedKernelType : kernelType; }
     BaseContainer getOwnValues(); // the document's container, without such a fact

@@ -346,10 +346,21 @@ TEST_F(LiveControlTest, WhatIsOnlyLookedAtChangesNoKernel) {
     EXPECT_EQ(ofFrames.kernelType, kernelPathTracing);
     BaseDocument::Free(copy);
 
-    send(privateMessage::renderMode, color);
-    EXPECT_FALSE(showsFact());
-    EXPECT_EQ(stored(kKernel), kernelPathTracing);
-    EXPECT_EQ(stored(kBehind), -1);
+    const std::function<void()> ends[] = {
+        [] { send(privateMessage::renderMode, color); },
+        [&] {
+            answerFile(Filename(home.path + "/out.lms"));
+            exportStandaloneScene("lms");
+        },
+    };
+    for (const auto& end : ends) {
+        send(privateMessage::renderMode, wires);
+        ASSERT_TRUE(showsFact());
+        end();
+        EXPECT_FALSE(showsFact());
+        EXPECT_EQ(stored(kKernel), kernelPathTracing);
+        EXPECT_EQ(stored(kBehind), -1);
+    }
     ASSERT_TRUE(document->DoUndo()); // of the kernel, the only edit
     bench::settle();
     EXPECT_EQ(liveSettings->kernelType, kernelDirectLight);
