@@ -25,10 +25,11 @@ BaseContainer getValues(Settings& settings) {
 
 // What was chosen in the viewer since is no part of what an undo takes back: size, zoom and colours of the image, and a
 // fact that it shows, while that hides the same kernel.
-void keepView(const BaseContainer& from, Bool keepsFact, BaseContainer& to) {
-    for (const Int32 id : {lockedSize, subSampling, imageFormat, zoom, colorSpace}) to.SetData(id, from.GetData(id));
-    if (keepsFact)
-        for (const Int32 id : {savedKernel, kernel, channel}) to.SetData(id, from.GetData(id));
+std::vector<Int32> findChangedView(const BaseContainer& stored, const BaseContainer& known, Bool hidesSameKernel) {
+    std::vector<Int32> ids = {lockedSize, subSampling, imageFormat, zoom, colorSpace};
+    if (hidesSameKernel) ids.insert(ids.end(), {savedKernel, kernel, channel});
+    std::erase_if(ids, [&](Int32 id) { return stored.GetData(id) == known.GetData(id); });
+    return ids;
 }
 
 } // namespace
@@ -48,9 +49,12 @@ void followDocumentSettings(Settings& settings) {
     const BaseContainer stored = getValues(present);
     if (stored == known) return;
 
-    const Bool keepsFact = present.getOwnKernel() == settings.getOwnKernel();
+    const std::vector<Int32> view = findChangedView(stored, known, present.getOwnKernel() == settings.getOwnKernel());
+    const auto keepView = [&](BaseContainer& values) {
+        for (const Int32 id : view) values.SetData(id, known.GetData(id));
+    };
     BaseContainer others = stored;
-    keepView(known, keepsFact, others);
-    if (container && others != known) keepView(known, keepsFact, *container); // else only the view was changed
+    keepView(others);
+    if (container && others != known) keepView(*container); // else only the view was changed, on purpose
     settings.followContainer();
 }
