@@ -282,6 +282,10 @@ TEST_F(LiveViewerTest, StoredImagesAreComparedAndRemoved) {
     EXPECT_TRUE(viewerState.abCompareOn);
     renderDlg->commandDispatch(viewerCommand::removeBuffer, message);
     EXPECT_EQ(viewerState.selectedBufferIndex, 1);
+    bench::closeWindow(*renderDlg);
+    bench::settle();
+    CallCommand(1029499);
+    EXPECT_EQ(viewerState.selectedBufferIndex, 1); // they outlive the viewer
     renderDlg->commandDispatch(viewerCommand::removeAllBuffers, message);
     EXPECT_EQ(imageManager->count(), 0);
     EXPECT_EQ(viewerState.selectedBufferIndex, -1);
@@ -538,4 +542,11 @@ TEST_F(LiveViewerTest, LayoutsBringTheWindowsBack) {
     EXPECT_TRUE(bench::restoreWindow(1029499, {.subId = 11999}));
     ASSERT_TRUE(renderDlg && renderDlg->IsOpen());
     EXPECT_TRUE(isPressed(viewerCommand::checkCamera));
+
+    liveSettings->setByName("DL", "maxsamples", false, 1'000'000);
+    sendScene();
+    const auto samples = [] { return ApiRenderEngine::getRenderResultStatistics().beautySamples; };
+    EXPECT_TRUE(bench::restoreWindow(1029499, {.subId = 11992})); // again, while the viewer renders
+    const auto before = samples();
+    EXPECT_TRUE(bench::waitUntil([&] { return samples() > before + 2; }));
 }
