@@ -53,10 +53,12 @@ set(toolbarIcons clay0,clay0 clay1,clay1-off,clay1 clay2,clay2-off,clay2 snap1,s
 # The others are those of the viewer's buttons: a number at the end tells the looks of one icon apart.
 set(toolbarButtons ${CMAKE_SOURCE_DIR}/viewer/toolbarButtons.h)
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${toolbarButtons})
-file(STRINGS ${toolbarButtons} buttons REGEX "^    {viewerCommand::")
+file(READ ${toolbarButtons} buttons)
+string(REPLACE ";" "" buttons "${buttons}")
+string(REGEX MATCHALL "{viewerCommand::[^}]*}" buttons "${buttons}") # a row may have several lines
 list(FILTER buttons EXCLUDE REGEX "clayModes")
 foreach(button ${buttons})
-    string(REGEX MATCHALL "\"[A-Za-z]+[0-9]\"" names ${button})
+    string(REGEX MATCHALL "\"[A-Za-z]+[0-9]\"" names "${button}")
     list(REMOVE_DUPLICATES names)
     list(JOIN names "," names)
     string(REPLACE "\"" "" names ${names})

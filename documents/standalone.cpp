@@ -17,6 +17,7 @@
 #include "scene/engineScene.h"
 #include "scene/lights/lightCollector.h"
 #include "scene/sceneSend.h"
+#include "settings/settings.h"
 
 using namespace Lumora;
 
@@ -38,6 +39,7 @@ Bool saveScene(const Filename& file) {
 void sendForFile() {
     liveController->setRenderState(stateExporting);
     deviceManager->restoreDeviceStates(liveController->renderState);
+    liveSettings->showPictureAgain();
     liveController->SendAndStartRender(GetActiveDocument(), false, nullptr);
 }
 

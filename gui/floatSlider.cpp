@@ -49,7 +49,10 @@ Float LumoraSliderArea::toValue(Float pixel) const {
     const auto [first, last] = getEnds();
     const Int32 width = GetWidth() - kLeft - kRight;
     if (first == last || width <= 0) return value;
-    const Float place = first + std::clamp((pixel - kLeft) / width, 0.0, 1.0) * (last - first);
+    const Float part = std::clamp((pixel - kLeft) / width, 0.0, 1.0);
+    if (part == 0) return getRange().first; // a logarithm there and back is not quite the same
+    if (part == 1) return getRange().second;
+    const Float place = first + part * (last - first);
     return logarithmic ? std::exp(place) : place;
 }
 

@@ -59,7 +59,6 @@ void onRenderFailure(void*) {
     logMask |= LOG_RENDER;
     logMsg(LOG_RENDER, String(88, '-'));
     logMsg(LOG_RENDER, "<<< Render failure detected!!! >>>\nPlease check render statistics to solve the problem.");
-    if (!isFinal()) liveController->logRenderStatistics(1);
     logDevices();
     adviseOnMemory();
     if (isFinal())
@@ -67,6 +66,7 @@ void onRenderFailure(void*) {
                  "'Editor' subdivision values.\n   Try to decrease 'render/editor' subdivison values.");
     renderErrorFlag = false;
     renderFailureFlag = true;
+    SpecialEventAdd(privateMessage::newImage); // the viewer says it, and the main loop counts the scene
 }
 
 } // namespace

@@ -111,6 +111,8 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
     live.viewportRendering = intoViewport != 0;
 
     disablePerfectSpheres(document);
+    if (renderDlg && live.activeDoc != document)
+        renderDlg->view.resetPan(); // it belongs to the image of the former one
     live.activeDoc = document;
     if (intoViewport) takeViewportSize(*document);
     imageSize->followSize();
@@ -163,8 +165,12 @@ Bool lockResolution(lumoraLive&, Value, Value) {
 // ---- Kernel
 
 Bool setKernel(lumoraLive& live, Value kernel, Value channel) {
-    liveSettings->setKernelType(Int32(kernel));
-    if (Int32(channel) != -1) liveSettings->setByName("Ic", "type", false, Int32(channel));
+    if (Int32(channel) != -1) {
+        liveSettings->showFact(Int32(channel));
+    } else {
+        liveSettings->setSavedKernelType(-1);
+        liveSettings->setKernelType(Int32(kernel));
+    }
     liveSettings->writeToDoc(allParts);
     liveSettings->fillDialog(settingsDlg.get());
     const EngineClaim claim(EngineOwner::liveRender);
@@ -179,25 +185,27 @@ Bool setKernel(lumoraLive& live, Value kernel, Value channel) {
     return true;
 }
 
-// The viewer's list: four kernels, colour and alpha with the kernel as it was, and information channels.
+// The viewer's list: four kernels, colour and alpha with the kernel as it was, and facts. What is only looked at is no
+// step to undo.
 Bool setRenderMode(lumoraLive& live, Value index, Value) {
-    constexpr Int32 kAsBefore = -1, kNoChannel = -1, kInfo = kernelInfoChannels;
+    constexpr Int32 kAsBefore = -1, kNoChannel = -1, kFact = kernelInfoChannels;
     struct Mode {
         Int32 kernel, channel = kNoChannel;
         Bool alpha = false;
     };
     constexpr Mode kModes[] = {{kernelDirectLight}, {kernelPathTracing}, {kernelPmc},
                                {kernelPhotons},     {kAsBefore},         {kAsBefore, kNoChannel, true},
-                               {kInfo, 3},          {kInfo, 4},          {kInfo, 5},
-                               {kInfo, 1},          {kInfo, 7},          {kInfo, 14}};
+                               {kFact, 3},          {kFact, 4},          {kFact, 5},
+                               {kFact, 1},          {kFact, 7},          {kFact, 14}};
     if (live.renderState == stateNotInit) return true;
-    static Int32 lastKernel = kernelDirectLight; // before an information channel
-    if (liveSettings->kernelType != kInfo) lastKernel = liveSettings->kernelType;
     if (index < std::size(kModes)) {
         const Mode& mode = kModes[index];
         shownPass->asAlpha = mode.alpha;
-        SpecialEventAdd(privateMessage::kernelChanged, UInt64(mode.kernel == kAsBefore ? lastKernel : mode.kernel),
-                        UInt64(mode.channel));
+        const Int32 present = liveSettings->getOwnKernel();
+        const Int32 colored = present == kernelInfoChannels ? kernelDirectLight : present;
+        const Int32 wanted = mode.kernel == kAsBefore ? colored : mode.kernel;
+        if (wanted != kFact && wanted != present) recordDocument(liveSettings->getDoc());
+        setKernel(live, UInt64(wanted), UInt64(mode.channel));
     }
     SpecialEventAdd(privateMessage::engineUpdate);
     return true;
@@ -274,7 +282,7 @@ Bool resetSettings(lumoraLive&, Value, Value) {
 }
 
 Bool copySettings(lumoraLive&, Value, Value) {
-    if (const BaseContainer* settings = liveSettings->getContainer()) *settingsClipboard = *settings;
+    if (liveSettings->getContainer()) *settingsClipboard = liveSettings->getOwnValues();
     return true;
 }
 
@@ -291,9 +299,8 @@ Bool pasteSettings(lumoraLive&, Value, Value) {
 Bool copySettingsToVideoPost(lumoraLive&, Value, Value) {
     constexpr Int32 kFirst = 3000, kLast = 4000;
     BaseVideoPost* videoPost = needRenderVideoPost(GetActiveDocument());
-    const BaseContainer* settings = liveSettings->getContainer();
-    if (!videoPost || !settings) return true;
-    BaseContainer others = *settings; // documents of older versions have switches of passes too
+    if (!videoPost || !liveSettings->getContainer()) return true;
+    BaseContainer others = liveSettings->getOwnValues(); // documents of older versions have switches of passes too
     for (const auto& row : setting::passOptions) others.RemoveData(row.id);
     const UndoStep step(videoPost->GetDocument());
     recordChange(videoPost);
@@ -463,6 +470,8 @@ void reportFailure(lumoraLive& live) {
     logStatus("Render Failure...Please check Lumora log window from 'Settings->Other->Show Render Log' button...");
     if (getEngineOwner() == EngineOwner::finalFrames)
         ApiRenderEngine::stopRendering(); // the render thread sees the flags, and clears up itself
+    else
+        live.logRenderStatistics(1);
     live.setRenderState(stateIdle);
     Lumora::ApiLogManager::openLumoraLogWindow();
     CallCommand(hostCommand::openConsole);

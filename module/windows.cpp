@@ -173,7 +173,8 @@ Bool openToolbarDialog() {
         return false;
     }
     if (!toolbarDlg) toolbarDlg = std::make_shared<ToolbarDialog>();
-    toolbarDlg->Open(dialogType::DLG_TYPE_ASYNC, kWindowPlugin, kPlace, kPlace, 0, 0, toolbarWindow);
+    const Int32 place = viewerState.fullScreen ? 0 : kPlace; // over a corner of the image, not its middle
+    toolbarDlg->Open(dialogType::DLG_TYPE_ASYNC, kWindowPlugin, place, place, 0, 0, toolbarWindow);
     updateViewerToolbar(toolbarDlg.get());
     deviceManager->followChoice();
     return true;
@@ -249,6 +250,6 @@ Bool lumoraLive::RestoreLayout(LayoutRecord* record) {
     if (!toolbarDlg) toolbarDlg = std::make_shared<ToolbarDialog>();
     toolbarDlg->RestoreLayout(kWindowPlugin, subId, record);
     updateViewerToolbar(toolbarDlg.get());
-    if (!isEngineLent()) deviceManager->disableAllDevices();
+    if (!isEngineLent() && !liveController->renderTarget) deviceManager->disableAllDevices(); // until it renders
     return true;
 }

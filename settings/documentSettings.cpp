@@ -13,6 +13,7 @@
 #include "settings/oldExposure.h"
 #include "settings/tables/tables.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -67,7 +68,7 @@ Int32 getAovSubIndex(const BaseList2D* shader, Int32 type) {
 // ---- The container
 
 // Somebody wrote a few settings by hand: the others are as in a new document.
-void Settings::completeSettings(BaseContainer& container) const {
+void Settings::completeSettings(BaseContainer& container) {
     BaseContainer whole;
     writeDefaults(whole);
     whole.SetInt32(entryVersion, kModuleVersion);
@@ -136,6 +137,28 @@ void Settings::setSavedKernelType(Int32 type) {
     if (BaseContainer* container = getContainer()) container->SetInt32(entrySavedKernel, type);
 }
 
+void Settings::showFact(Int32 channel) {
+    if (!std::ranges::count(documentsWithFacts, doc)) documentsWithFacts.push_back(doc);
+    // An information channel that was chosen as the kernel stays one.
+    if (getOwnKernel() != kernelInfoChannels) setSavedKernelType(getOwnKernel());
+    setKernelType(kernelInfoChannels);
+    setByName("Ic", "type", false, channel);
+}
+
+void Settings::showPictureAgain() {
+    const Int32 own = getOwnKernel();
+    setSavedKernelType(-1);
+    setKernelType(own);
+}
+
+BaseContainer Settings::getOwnValues() {
+    const BaseContainer* stored = getContainer();
+    BaseContainer values = stored ? *stored : BaseContainer();
+    values.SetInt32(entryKernel, getOwnKernel());
+    values.SetInt32(entrySavedKernel, -1);
+    return values;
+}
+
 // ---- Reading
 
 void Settings::readPrmsBC(const BaseContainer& container, Int32 parts) {
@@ -148,8 +171,7 @@ void Settings::readPrmsBC(const BaseContainer& container, Int32 parts) {
     if (parts & kernelPart) {
         kernelType = container.GetInt32(entryKernel, kernelInfoChannels);
         savedKernelType = container.GetInt32(entrySavedKernel, -1);
-        // Saved while an info channel was shown for a moment: back to the kernel that it replaced.
-        if (savedKernelType != -1 && kernelType == kernelInfoChannels) {
+        if (showsFact() && !std::ranges::count(documentsWithFacts, doc)) {
             kernelType = savedKernelType;
             savedKernelType = -1;
         }
@@ -195,27 +217,25 @@ void Settings::readPassShaders() {
 
 // ---- Writing
 
-void Settings::writePrmsBC(BaseContainer& container, Int32 parts) const {
+void Settings::writePrmsBC(BaseContainer& container, Int32 parts) {
     using namespace setting;
-    auto& record = const_cast<Settings&>(*this); // the rows hand out members to write to; these only read them
     if (parts & kernelPart) {
         container.SetInt32(entryKernel, kernelType);
         container.SetInt32(entrySavedKernel, savedKernelType);
         for (const Rows<Settings>& rows : {general, directLight, pathTracing, photonTracing, pmc, infoChannels})
-            write(rows, record, container);
+            write(rows, *this, container);
     }
-    if (parts & imagerPart) write(cameraImager, record, container);
-    if (parts & postPart) write(postProcessing, record, container);
-    write(display, record, container);
+    if (parts & imagerPart) write(cameraImager, *this, container);
+    if (parts & postPart) write(postProcessing, *this, container);
+    write(display, *this, container);
 }
 
-void Settings::writeDefaults(BaseContainer& container) const {
-    auto& record = const_cast<Settings&>(*this);
+void Settings::writeDefaults(BaseContainer& container) {
     container.SetInt32(entrySavedKernel, -1);
     container.SetInt32(entryKernel, kernelDirectLight);
     container.SetBool(entryUnused3040, false);
     for (const setting::Section& section : setting::sections())
-        if (section.rows.data() != setting::passOptions.data()) setting::writeInit(section.rows, record, container);
+        if (section.rows.data() != setting::passOptions.data()) setting::writeInit(section.rows, *this, container);
 }
 
 // ---- Older versions

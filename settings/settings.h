@@ -116,7 +116,7 @@ class Settings {
 public:
     // ---- The settings
     Int32 kernelType = kernelDirectLight;
-    Int32 savedKernelType = -1; // to go back to after a temporary switch
+    Int32 savedKernelType = -1; // that renders again when the viewer shows no fact any more
     Bool lockRes = false;       // the resolution follows the document's render data
     Int32 whiteLightSpectrum = 0;
     Int32 subSampleMode = 1;
@@ -160,17 +160,24 @@ public:
     BaseContainer* getContainer(); // the document's settings; null when it has none
     void readPrmsFrScn(Bool create);
     void readPrmsBC(const BaseContainer& container, Int32 parts); // bits of SettingsPart
-    void writePrmsBC(BaseContainer& container, Int32 parts) const;
-    void writeDefaults(BaseContainer& container) const;
+    void writePrmsBC(BaseContainer& container, Int32 parts);
+    void writeDefaults(BaseContainer& container);
     void ensureContainer();
     void writeToDoc(Int32 parts);
     void reset();
-    void completeSettings(BaseContainer& container) const;
+    void completeSettings(BaseContainer& container);
     void convertVersion(BaseContainer* container);
 
     // ---- Edits: each is written back to the document and, with `apply`, pushed to the engine
     void setKernelType(Int32 type);
     void setSavedKernelType(Int32 type);
+    // The viewer shows a fact, such as depth, in place of the picture: an information channel. Final frames and the
+    // saved document keep the kernel.
+    void showFact(Int32 channel);
+    void showPictureAgain(); // exports are made of it
+    Bool showsFact() const { return kernelType == kernelInfoChannels && savedKernelType != -1; }
+    Int32 getOwnKernel() const { return showsFact() ? savedKernelType : kernelType; }
+    BaseContainer getOwnValues(); // the document's container, without such a fact
     void setByName(const String& section, const String& key, Bool apply, Float64 value);
     void setByCode(const String& section, Int32 code, Bool apply, Float64 value);
     void setVectorByName(const String& section, const String& key, Bool apply, const Vector& color);
@@ -215,6 +222,9 @@ private:
     Bool applyRenderLayer(Bool on);
 
     LinkTo<BaseDocument> doc;
+    // In these the viewer has shown a fact since they were opened. All others were saved meanwhile, or copied for final
+    // frames: they go back to their kernel.
+    std::vector<LinkTo<BaseDocument>> documentsWithFacts;
     Int64 videoPostChanges = -1; // that the engine's passes were made from
 };
 

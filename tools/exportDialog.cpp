@@ -26,8 +26,7 @@ enum Gadget : Int32 {
     choosePackage,
     imageFile,
     chooseImage,
-    maxSamples,
-    savePasses,
+    savePasses = 1018,
     halfFloats,
     imageGroup,
     mainGroup,
@@ -108,10 +107,6 @@ void ExportDialog::addImageOptions() {
     AddCheckBox(forceToneMapping, layoutFlag::fillWidth, 0, 0, "Force tone mapping");
     addChoice(colorSpace, "Color space", {});
     addChoice(look, "Looks", {});
-    GroupBegin(0, layoutFlag::fillWidth, 2);
-    AddStaticText(0, layoutFlag::fitWidth, kTitleWidth, 0, "Max samples");
-    AddEditSlider(maxSamples, layoutFlag::fillWidth);
-    GroupEnd();
     AddCheckBox(savePasses, layoutFlag::fillWidth, 0, 0, "Save render passes");
     AddCheckBox(halfFloats, layoutFlag::fillWidth, 0, 0, "EXR half float");
     GroupEnd();
@@ -131,10 +126,7 @@ Bool ExportDialog::CreateLayout() {
     GroupEnd();
     AddButton(startButton, layoutFlag::fillWidth, 80, 16, kStart);
 
-    constexpr Int32 kMostSamples = 1024, kSamples = 32;
     constexpr Float kDelay = 50;
-    SetInt32(maxSamples, kSamples, 1, kMostSamples);
-    Enable(maxSamples, false);
     SetFloat(delay, kDelay);
     fillColorSpaces();
     return true;

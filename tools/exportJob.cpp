@@ -153,6 +153,7 @@ Bool ExportJob::sendScene() {
     disablePerfectSpheres(document);
     setTime(BaseTime(currentFrame, frameRate));
     deviceManager->restoreDeviceStates(liveController->renderState);
+    liveSettings->showPictureAgain();
     liveController->SendAndStartRender(document, false, nullptr);
     // Which has read the document's settings: the file is that of this export.
     if (options.makesPackage)

@@ -1,5 +1,6 @@
 #include "viewer/imageSaving.h"
 
+#include "core/kept.h"
 #include "core/liveRender.h"
 #include "core/log.h"
 #include "settings/colorManagement.h"
@@ -8,16 +9,22 @@
 
 using Lumora::ApiRenderEngine;
 
-Bool hasImage() {
-    // After an edit the view still shows the image before, and the engine has none for a moment.
-    constexpr Int32 kTurn = 20, kTurns = 100;
-    for (Int32 turn = 0; turn < kTurns && liveController->renderState == stateRendering; ++turn) {
-        if (!getRenderedPasses().empty()) break;
-        GeSleep(kTurn);
-    }
+static Kept<std::function<void()>> waitingForImage;
+
+Bool hasImage(std::function<void()> later) {
     if (!getRenderedPasses().empty()) return true;
-    MessageDialog("There is no image yet.");
+    if (liveController->renderState == stateRendering)
+        *waitingForImage = std::move(later);
+    else
+        MessageDialog("There is no image yet.");
     return false;
+}
+
+void serveWaitingForImage() {
+    if (!*waitingForImage) return;
+    const Bool isThere = !getRenderedPasses().empty();
+    if (!isThere && liveController->renderState == stateRendering) return;
+    if (const auto action = std::exchange(*waitingForImage, nullptr); isThere) action();
 }
 
 Bool reportSaved(Bool saved, const Filename& file) {
@@ -47,7 +54,7 @@ Bool savePassAs(Int32 passId, Bool exr, Bool linear) {
 }
 
 Bool saveAllPassesAsExr() {
-    if (!hasImage()) return false;
+    if (!hasImage([] { saveAllPassesAsExr(); })) return false;
     if (makesDeepImages(liveController->renderTarget) && !ApiRenderEngine::canSaveDeepImage()) {
         MessageDialog("A deep image can be saved once the render is finished.");
         return false;
@@ -62,7 +69,7 @@ Bool saveAllPassesAsExr() {
 
 Bool saveAllPassesAsPsd() {
     RenderBuffer passes; // of this moment
-    if (!hasImage() || !passes.StoreAllRenderPasses(getViewerForm())) return false;
+    if (!hasImage([] { saveAllPassesAsPsd(); }) || !passes.StoreAllRenderPasses(getViewerForm())) return false;
     Filename file;
     if (!FileSelect(FILESELECTTYPE::IMAGES, FILESELECT::SAVE, "Save Image", file, "psd")) return false;
     return reportSaved(passes.getBitmap()->Save(file, fileFormat::FILTER_PSD, nullptr, saveFlag::SAVEBIT_MULTILAYER) ==

@@ -4,9 +4,14 @@
 
 #include "c4d.h"
 
+#include <functional>
+
 Bool savePassAs(Int32 passId, Bool exr, Bool linear); // false: cancelled, or it failed
 Bool saveAllPassesAsExr();
 Bool saveAllPassesAsPsd();
 
-Bool hasImage();                                    // else the user is told
+// After an edit the view still shows the image before, and the engine has none for a moment: `later` runs when it has.
+// Without a render the user is told.
+Bool hasImage(std::function<void()> later);
+void serveWaitingForImage();
 Bool reportSaved(Bool saved, const Filename& file); // returns `saved`

@@ -71,9 +71,10 @@ void ImageSize::setResolution(Int32 width, Int32 height) {
     followSize();
 }
 
-void ImageSize::setViewerSize(Int32 width, Int32 height) {
+void ImageSize::setViewerSize(Int32 width, Int32 height, Bool byToolbar) {
     const Int2 former = std::exchange(viewer, Int2{width, height});
-    if (isSize(former) && former != viewer) letViewerDecide();
+    const Bool isAsWide = former.x == viewer.x;
+    if (isSize(former) && former != viewer && !(byToolbar && isAsWide)) letViewerDecide();
     followSize();
 }
 

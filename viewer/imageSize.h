@@ -17,7 +17,8 @@ public:
 
     // A script or the host's view asks for a size. It holds until the user has the viewer, or its lock, decide again.
     void setResolution(Int32 width, Int32 height);
-    void setViewerSize(Int32 width, Int32 height); // in pixels; that of a window which has just opened decides nothing
+    // In pixels. That of a window which has just opened decides nothing, nor does a toolbar that takes another height.
+    void setViewerSize(Int32 width, Int32 height, Bool byToolbar = false);
     void forgetViewer() { viewer = {}; }
     void letViewerDecide() { chosen.reset(); }
     Float64 getScale() const { return scale; }

@@ -92,7 +92,7 @@ String getCheckLine() {
 static void drawStatistics(GeUserArea& view, Int32 top, Int32 height, Float progress) {
     constexpr Int32 kBarHeight = 3;
     const RenderStatusText status = getRenderStatusText(Lumora::renderPass::beauty, pluginPrefs->infoBarMode);
-    const RenderStats& stats = status.stats;
+    const RenderStats stats = liveController->renderTarget ? status.stats : RenderStats(); // the engine remembers it
     const struct {
         Figure figure;
         String widest;
@@ -198,7 +198,11 @@ InfoBar::Panel drawPanel(GeUserArea& view, const Rows& rows, Int32 bottom) {
 
 void InfoBar::drawPassButtons(GeUserArea& view, Int32 x, Int32 bottom) {
     constexpr Int32 kLeastWidth = 60, kHeight = 20, kTextSize = 12, kTextMargin = 12;
-    const std::vector<Lumora::RenderPassStatistics> passes = ApiRenderEngine::getRenderResultStatistics().passes;
+    std::vector<Lumora::RenderPassStatistics> passes = ApiRenderEngine::getRenderResultStatistics().passes;
+    std::erase_if(passes, [](const Lumora::RenderPassStatistics& pass) { // those that only a mix is made of
+        const RenderPassEntry* entry = liveSettings->findPass(pass.passId);
+        return entry && entry->forced && !entry->enabled;
+    });
     if (passes.size() < 2) return passList.clear();
     if (!std::ranges::equal(passes, passList, {}, &Lumora::RenderPassStatistics::passId, &cButton::command)) {
         passList.clear();

@@ -291,7 +291,8 @@ ApiNode* findCameraValue(const ApiNode& camera, Pin pin, const char* inputName) 
 void focusHostCamera(BaseObject& camera, Float distance) {
     BaseDocument* document = camera.GetDocument();
     BaseTag* tag = camera.GetTag(pluginId::LumoraCameraTag);
-    if (!tag || !document) return;
+    if (!document) return;
+    if (!tag) return logStatus("The camera needs a Lumora camera tag to keep its focus.");
     const UndoStep step(document);
     document->AddUndo(undo::UNDOTYPE_CHANGE, tag);
     document->AddUndo(undo::UNDOTYPE_CHANGE, &camera);

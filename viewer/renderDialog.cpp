@@ -13,6 +13,7 @@
 #include "materials/materialMaintenance.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "settings/settings.h"
+#include "viewer/imageSaving.h"
 #include "viewer/imageSize.h"
 #include "viewer/images/imageManager.h"
 #include "viewer/picking.h"
@@ -39,7 +40,7 @@ Bool ViewerWindow::Command(Int32 id, const BaseContainer& message) {
 
 RenderDialog::RenderDialog() {
     viewerState.pickMode = ViewerState::pickNothing;
-    viewerState.selectedBufferIndex = -1;
+    viewerState.selectedBufferIndex = imageManager->count() - 1; // images outlive the viewer
 }
 
 void RenderDialog::setStatusText(const String& text) {
@@ -170,6 +171,7 @@ void RenderDialog::Timer(const BaseContainer&) {
         redrawPending = true;
     }
     if (liveController->renderState >= stateIdle && redrawPending) redrawView();
+    serveWaitingForImage();
     imageSize->followSize(); // an undo may have taken the lock away
 }
 
@@ -309,6 +311,14 @@ Bool ToolbarDialog::CoreMessage(Int32 id, const BaseContainer& message) {
     }
     handleUpdateMessage(id, message);
     return true;
+}
+
+// On the whole screen it lies over the image, which the keys are meant for.
+Int32 ToolbarDialog::Message(const BaseContainer& message, BaseContainer& result) {
+    const Bool isKey = message.GetId() == windowMessage::input &&
+                       message.GetInt32(inputEntry::BFM_INPUT_DEVICE) == inputDevice::keyboard;
+    if (isKey && renderDlg && !renderDlg->view.windowed && renderDlg->view.InputEvent(message)) return true;
+    return GeDialog::Message(message, result);
 }
 
 Bool ToolbarDialog::AskClose() {

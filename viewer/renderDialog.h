@@ -15,6 +15,7 @@ public:
     Int32 toolbarRoom = 0;                            // points; 0: one line, whatever its length
     ToolbarBreaks toolbarBreaks;
     Bool showsResolutionScale = false;
+    Bool rearranged = false; // the toolbar takes another height: what is left for the image is no wish of the user
     SaveImageDialog saveDialog;
 
     Bool Command(Int32 id, const BaseContainer& message) override;
@@ -65,6 +66,7 @@ public:
     Bool CreateLayout() override;
     Bool InitValues() override;
     Bool CoreMessage(Int32 id, const BaseContainer& message) override;
+    Int32 Message(const BaseContainer& message, BaseContainer& result) override;
     Bool AskClose() override;
 
 private:

@@ -56,16 +56,38 @@ Bool RenderView::GetMinSize(Int32& width, Int32& height) {
 
 void RenderView::Sized(Int32 width, Int32 height) {
     if (!liveController || !liveSettings) return;
-    if (renderDlg && this == &renderDlg->view) setToolbarRoom(*renderDlg, width);
-    imageSize->setViewerSize(Int32(width * GetPixelRatio()), Int32(height * GetPixelRatio()));
+    const Bool isViewer = renderDlg && this == &renderDlg->view;
+    if (isViewer) setToolbarRoom(*renderDlg, width);
+    imageSize->setViewerSize(Int32(width * GetPixelRatio()), Int32(height * GetPixelRatio()),
+                             isViewer && std::exchange(renderDlg->rearranged, false));
 }
 
 Bool RenderView::showsImage() {
     return pluginPrefs->viewportRenderRefresh == 0;
 }
 
-Float RenderView::getZoom() const {
-    return liveSettings && liveSettings->viewZoom > 0 ? liveSettings->viewZoom : 1;
+// The settings of the rendered document while another one is active; else null: the live settings are its own.
+static BaseContainer* findRenderedSettings() {
+    BaseDocument* rendered = liveController->getRenderedDocument();
+    return rendered && rendered != liveSettings->getDoc()
+               ? rendered->GetDataInstance()->GetContainerInstance(documentParam::renderSettings)
+               : nullptr;
+}
+
+static constexpr Int32 kZoom = 3330;
+
+Float RenderView::getZoom() {
+    if (!liveController || !liveSettings) return 1;
+    const BaseContainer* const settings = findRenderedSettings();
+    const Float zoom = settings ? settings->GetFloat(kZoom, 1) : liveSettings->viewZoom;
+    return zoom > 0 ? zoom : 1;
+}
+
+void RenderView::storeZoom(Float zoom) {
+    if (BaseContainer* settings = findRenderedSettings())
+        settings->SetFloat(kZoom, zoom);
+    else
+        liveSettings->setByCode({}, fourCC("CSCL"), false, zoom);
 }
 
 // The zoom is about the centre of the image.
@@ -168,11 +190,12 @@ RenderView::Placement RenderView::drawImage() {
 void RenderView::drawFrameLines(const Placement& place) {
     constexpr Float kOpacity = 0.3;
     const Float zoom = getZoom();
-    const Int32 height = Int32(displayBitmap->GetBh() / GetPixelRatio());
+    const Int32 height = Int32(displayBitmap->GetBh() / GetPixelRatio()),
+                right = place.left + Int32(displayBitmap->GetBw() / GetPixelRatio() * zoom);
     SetPen(pluginPrefs->safeLineColor);
     SetOpacity(kOpacity);
     for (const Float y : {place.top + frame.barHeight * zoom, place.top + (height - frame.barHeight) * zoom})
-        DrawLine(0, Int32(y), GetWidth(), Int32(y));
+        DrawLine(std::max(0, place.left), Int32(y), std::min(right, GetWidth()), Int32(y));
     SetOpacity(1);
 }
 

@@ -47,6 +47,8 @@ public:
     void centerCompare();                         // the line between the two images
     void resetPan();
     static constexpr Float kSmallestZoom = 0.1, kLargestZoom = 10;
+    static Float getZoom(); // as the document has it that the image shows
+    static void storeZoom(Float zoom);
     void zoomTo(Float zoom); // about the middle
 
     void dropFile(Int32 dragType, const Filename& file, Int32 x, Int32 y);
@@ -68,7 +70,6 @@ private:
         Bool hasLines = false;
     };
     static Bool showsImage(); // else the host's view does
-    Float getZoom() const;
     Placement placeImage() const;
     Frame findFrame(Int32 top, Int32 bottom);
 
@@ -92,6 +93,7 @@ private:
     BLPoint toLocal(const BaseContainer& message) const;
     // Calls for each place of the mouse until the button is released.
     void followDrag(const BaseContainer& press, const std::function<void(const BLPoint&)>& follow);
+    Bool takeInput(const BaseContainer& message);
     Bool changeView(const BaseContainer& message);
     Bool pressKey(Int32 key, const BLPoint& at);
     Bool turnWheel(Int32 steps, Int32 qualifiers, const BLPoint& at);

@@ -1,5 +1,6 @@
 #include "viewer/saveImageDialog.h"
 
+#include "core/dialogs.h"
 #include "core/files/texturePath.h"
 #include "core/liveRender.h"
 #include "core/log.h"
@@ -8,6 +9,7 @@
 #include "settings/colorManagement.h"
 #include "viewer/imageSaving.h"
 #include "viewer/images/imageTransfer.h"
+#include "viewer/renderDialog.h"
 
 #include <span>
 
@@ -169,7 +171,12 @@ Bool SaveImageDialog::Command(Int32 id, const BaseContainer&) {
 
 void SaveImageDialog::save() {
     constexpr Float32 kCompressionLevel = 45;
-    if (!hasImage()) return;
+    const auto saveLater = [this] {
+        for (ViewerWindow* window :
+             {static_cast<ViewerWindow*>(renderDlg.get()), static_cast<ViewerWindow*>(toolbarDlg.get())})
+            if (window && &window->saveDialog == this && IsOpen()) save();
+    };
+    if (!hasImage(saveLater)) return;
     const Int32 pass = shownPass->id, item = kind().colorSpace;
     const std::unique_ptr<ApiOutputColorSpaceInfo, Destroy> space(
         item == kOcio

@@ -49,6 +49,14 @@ void RenderView::followDrag(const BaseContainer& press, const std::function<void
 }
 
 Bool RenderView::InputEvent(const BaseContainer& message) {
+    const Bool used = takeInput(message);
+    const Bool isClick = message.GetInt32(inputEntry::BFM_INPUT_DEVICE) == inputDevice::mouse &&
+                         message.GetInt32(inputEntry::BFM_INPUT_CHANNEL) != mouseChannel::mouseWheel;
+    if (isClick && !windowed && toolbarDlg) openToolbarDialog(); // in front again
+    return used;
+}
+
+Bool RenderView::takeInput(const BaseContainer& message) {
     using namespace inputEntry;
     if (!liveController || !engineStarted || !showsImage()) return false;
     if (isEngineLent()) return changeView(message);
@@ -163,7 +171,7 @@ void RenderView::resetPan() {
 // What is under the mouse stays there, unless all of the image can be seen.
 void RenderView::zoomAt(const BLPoint& at, Float zoom) {
     const BLPoint anchor = viewToImage(at.x, at.y);
-    liveSettings->setByCode({}, fourCC("CSCL"), false, std::clamp(zoom, kSmallestZoom, kLargestZoom));
+    storeZoom(std::clamp(zoom, kSmallestZoom, kLargestZoom));
     const BLPoint moved = viewToImage(at.x, at.y);
     const Float scale = getZoom() / GetPixelRatio();
     const auto along = [&](Float place, Float by, Int32 viewSize, Int32 imageSize) {
@@ -183,17 +191,19 @@ Bool RenderView::turnWheel(Int32 steps, Int32 qualifiers, const BLPoint& at) {
     const Int32 direction = steps > 0 ? 1 : -1;
     if (qualifiers & qualifierAlt) {
         constexpr Int32 kParts = 20, kPause = 2;
-        constexpr Float kPart = 0.001;
+        constexpr Float kPart = 0.001, kLongest = 50; // ms: a slow view goes the rest of the way at once
         if (!isRendering()) return false;
         Lumora::ApiRenderEngine::PickIntersection hit;
         const BLPoint image = viewToPicked(at.x, at.y);
         getPickIntersection(hit, image.x, image.y);
         ViewedCamera camera(&hit);
         if (!camera) return false;
-        for (Int32 part = 0; part < kParts; ++part) {
-            camera.dolly(kPart * direction);
+        const Float64 start = GeGetMilliSeconds();
+        for (Int32 left = kParts; left > 0;) {
+            const Int32 parts = GeGetMilliSeconds() - start < kLongest ? 1 : left;
+            camera.dolly(kPart * parts * direction);
             Redraw();
-            GeSleep(kPause);
+            if (left -= parts) GeSleep(kPause);
         }
         SpecialEventAdd(privateMessage::redrawViews);
         return true;

@@ -115,7 +115,7 @@ Bool scaleView(const Call& call) {
     if (renderDlg)
         renderDlg->view.zoomTo(call.getFloat());
     else
-        liveSettings->setByCode({}, fourCC("CSCL"), false, call.getFloat());
+        RenderView::storeZoom(call.getFloat());
     return redrawNow();
 }
 
@@ -172,11 +172,18 @@ Bool setPickMode(const Call& call) {
 
 // ---- Comparing
 
-Bool storeBuffer(const Call&) {
+// Runs the command again as soon as there is one.
+Bool hasImageFor(const Call& call) {
+    return hasImage([id = call.id] {
+        if (renderDlg) renderDlg->commandDispatch(id, {});
+    });
+}
+
+Bool storeBuffer(const Call& call) {
     if (!renderDlg) return refreshMenus();
     renderDlg->view.centerCompare();
     viewerState.abCompareOn = true;
-    if (hasImage() && imageManager->add(getViewerForm())) {
+    if (hasImageFor(call) && imageManager->add(getViewerForm())) {
         viewerState.selectedBufferIndex = imageManager->count() - 1;
         updateToolbars();
         redrawViewer();
@@ -209,14 +216,15 @@ Bool renameBuffer(const Call&) {
 }
 Bool switchCompare(const Call&) {
     viewerState.abCompareOn = !viewerState.abCompareOn;
+    if (renderDlg) renderDlg->view.centerCompare();
     redrawNow();
     return refreshMenus();
 }
 
 // ---- Files and objects
 
-Bool copyImage(const Call&) {
-    if (!renderDlg || !hasImage()) return false;
+Bool copyImage(const Call& call) {
+    if (!renderDlg || !hasImageFor(call)) return false;
     const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
     return copyRenderToBitmap(image.get()) && CopyToClipboard(image.get());
 }

@@ -3,6 +3,7 @@
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
 #include "core/files/imageSequence.h"
+#include "core/files/texturePath.h"
 #include "core/liveRender.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
@@ -101,6 +102,6 @@ void RenderView::dropFile(Int32 type, const Filename& file, Int32 x, Int32 y) {
     else if (type == dragType::dragFile && file.CheckSuffix("ivex"))
         createPackageLoader(file, document);
     else if (type == dragType::dragImage)
-        dropImage(file, viewToPicked(x, y), viewToEditor(x, y));
+        dropImage(getNameToStore(document, file), viewToPicked(x, y), viewToEditor(x, y));
     if (!liveController->showsActiveDocument()) showObjectsAgain();
 }

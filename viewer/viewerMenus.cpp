@@ -217,7 +217,6 @@ void buildViewerMenus(ViewerWindow& window) {
 
 void updateMenuStates(ViewerWindow* window) {
     if (!window) return;
-    liveSettings->readPrmsFrScn(true);
     showChecks(*window);
     const Bool isToolbar = window == toolbarDlg.get();
     const ViewerState& state = viewerState;

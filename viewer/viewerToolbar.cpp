@@ -105,7 +105,7 @@ void fillBuffers(ViewerWindow& window) {
 void updateScales(ViewerWindow& window) {
     constexpr Float kStep = 0.1, kLeast = 0.1, kMost = 4;
     window.SetFloat(viewerCommand::resolutionScale, imageSize->getScale(), kLeast, kMost, kStep);
-    window.SetFloat(viewerCommand::viewScale, liveSettings->viewZoom, RenderView::kSmallestZoom,
+    window.SetFloat(viewerCommand::viewScale, RenderView::getZoom(), RenderView::kSmallestZoom,
                     RenderView::kLargestZoom, kStep);
 }
 
@@ -234,6 +234,7 @@ void breakToolbar(ViewerWindow& window) {
     if (!hasOldBreaks(window)) return;
     window.EmptyGroup(viewerCommand::controls);
     fillToolbar(window);
+    window.rearranged = true;
     window.RelayoutGroup(viewerCommand::controls);
 }
 
@@ -305,6 +306,7 @@ void updateViewerToolbar(ViewerWindow* window) {
 void applyToolbarVisibility(ViewerWindow& window) {
     if (hasOldBreaks(window)) return SpecialEventAdd(privateMessage::refreshToolbars);
     showEntries(window);
+    window.rearranged = true;
     window.RelayoutGroup(viewerCommand::content);
 }
 

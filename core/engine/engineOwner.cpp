@@ -42,9 +42,9 @@ void readBesideFinalFrames(const std::function<void()>& read) {
 const char* describeEngineOwner() {
     switch (getLender()) {
     case EngineOwner::finalFrames:
-        return "The picture viewer renders: the live render can start after it.";
+        return "Picture viewer renders: start again after it.";
     case EngineOwner::exportJob:
-        return "An export is under way: the live render can start after it.";
+        return "An export is under way: start again after it.";
     default:
         return nullptr;
     }

@@ -90,6 +90,11 @@ String resolveTexturePath(const BaseDocument* document, const Filename& name, co
     return search ? findInSearchFolders(file.GetFileString()) : String();
 }
 
+String getNameToStore(const BaseDocument* document, const Filename& file) {
+    const String bare = file.GetFileString();
+    return resolveTexturePath(document, bare, {}, true) == file.GetString() ? bare : file.GetString();
+}
+
 String getImageTexturePath(const BaseDocument* document, BaseList2D* imageTexture) {
     if (!imageTexture) return {};
     if (!document) document = GetActiveDocument();

@@ -10,6 +10,8 @@
 // found. What lies only in a library of the host is copied into the "tex" folder beside the scene.
 String resolveTexturePath(const BaseDocument* document, const Filename& name, const Filename& suggestedFolder,
                           Bool search);
+// As a node remembers a file that the user chose: the name alone when it is found by that, so that the scene can move.
+String getNameToStore(const BaseDocument* document, const Filename& file);
 // Of an image texture, which keeps the result until its name changes or the file goes.
 String getImageTexturePath(const BaseDocument* document, BaseList2D* imageTexture);
 // The user's texture folders, at the start: names are searched there last, and in all folders below them.

@@ -122,7 +122,6 @@ void MouseState::clearButtons() {
 
 void MouseState::followDrag() {
     constexpr Float kShortest = 0.1;
-    dragSum.x += drag.x, dragSum.y += drag.y;
     drag = position;
     const Float now = GeGetMilliSeconds();
     if ((position.y != press.y && dragStart == 0) || position.y == previous.y) dragStart = now;

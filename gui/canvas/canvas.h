@@ -67,7 +67,7 @@ struct MouseState {
     Button left, right, middle;
     Bool doubleClick = false;
     Int32 wheel = 0;
-    BLPoint press{}, drag{}, dragSum{}; // of the left button
+    BLPoint press{}, drag{}; // of the left button
     Float dragStart = 0;
     Float dragSpeed = 0; // the highest of this drag, downwards or upwards, a millisecond
     Bool control = false, alt = false, shift = false;

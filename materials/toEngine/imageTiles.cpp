@@ -29,7 +29,9 @@ Bool isDigit(Int32 letter) {
 // The last numbers in the file's name, in their order.
 Numbers readNumbers(const String& name, Int32 runs) {
     Numbers numbers{1, 1};
-    Int32 end = name.GetLength();
+    Int32 end = 0;
+    const String last = getTrailingDigits(name, end);
+    end += last.GetLength();
     for (Int32 i = std::min(runs, kMostNumbers); i-- > 0;) {
         while (end > 0 && !isDigit(name[end - 1])) --end;
         Int32 first = end;

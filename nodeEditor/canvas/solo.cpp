@@ -28,7 +28,7 @@ void NodeGraphArea::enableSolo() {
     BaseList2D* node = box && !box->ownsShaders ? box->getObject() : nullptr;
     if (!node || !matMngr || !liveSettings) return;
     logMsg(LOG_NODES, "enableSolo");
-    if (!matMngr->soloMode) kernelBeforeSolo = liveSettings->kernelType;
+    if (!matMngr->soloMode) kernelBeforeSolo = liveSettings->getOwnKernel();
     matMngr->setSoloObject(node);
     std::vector<GuiBox*> fed;
     collectWireTargets(*box, fed, true);

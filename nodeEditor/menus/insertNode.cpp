@@ -17,11 +17,8 @@
 
 namespace {
 
-// The name alone when the file lies where textures are looked for.
 void setImage(BaseList2D& node, const Filename& file) {
-    const String bare = file.GetFileString();
-    const Bool isFoundByName = resolveTexturePath(node.GetDocument(), bare, {}, true) == file.GetString();
-    const String path = isFoundByName ? bare : file.GetString();
+    const String path = getNameToStore(node.GetDocument(), file);
     if (node.GetType() == shaderType::bitmapShader)
         node.SetParameter(bitmapShaderParam::file, Filename(path));
     else

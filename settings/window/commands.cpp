@@ -217,7 +217,8 @@ void SettingsDialog::replaceCurrentPreset() {
     readPresetsAgain();
     if (currentPreset >= 0) {
         BaseContainer& preset = presets[std::size_t(currentPreset)];
-        copyContainerRange(liveSettings->getContainer(), &preset, kFirstSetting, kLastEntry);
+        const BaseContainer values = liveSettings->getOwnValues();
+        copyContainerRange(&values, &preset, kFirstSetting, kLastEntry);
         if (!writePresets(presets)) MessageDialog("The presets could not be written.");
     } else {
         MessageDialog("The selected preset is no longer there.");
@@ -228,10 +229,12 @@ void SettingsDialog::replaceCurrentPreset() {
 void SettingsDialog::changePresets(Bool add) {
     constexpr Int32 kPlace = 400, kIsCurrent = 1;
     readPresetsAgain();
+    const PresetList before = presets;
     BaseContainer preset;
     if (add) {
         liveSettings->writeToDoc(allParts); // a new document holds only what differs from the start values
-        copyContainerRange(liveSettings->getContainer(), &preset, kFirstEntry, kLastEntry);
+        const BaseContainer values = liveSettings->getOwnValues();
+        copyContainerRange(&values, &preset, kFirstEntry, kLastEntry);
         preset.SetString(presetEntry::name, "preset" + numberText(presets.size()));
     }
     const Bool hasCurrent = std::size_t(currentPreset) < presets.size();
@@ -243,6 +246,10 @@ void SettingsDialog::changePresets(Bool add) {
         for (std::size_t i = 0; i < presets.size(); ++i)
             if (presets[i].RemoveData(kIsCurrent)) currentPreset = Int32(i);
     }
+    PresetList now; // another host may have added some while the list was open
+    readPresets(now);
+    std::ranges::copy_if(now, std::back_inserter(presets),
+                         [&](const BaseContainer& each) { return !std::ranges::count(before, each); });
     if (!writePresets(presets)) MessageDialog("The presets could not be written.");
     buildMenus();
 }

@@ -8,6 +8,7 @@
 #include "core/liveRender.h"
 #include "core/log.h"
 #include "core/messages.h"
+#include "core/nodes/undo.h"
 #include "lumora.h"
 #include "platform/engine/testing.h"
 #include "settings/settings.h"
@@ -18,6 +19,7 @@
 #include "viewer/region.h"
 #include "viewer/renderDialog.h"
 
+#include <functional>
 #include <thread>
 
 using Lumora::ApiNode, Lumora::ApiRenderEngine, Lumora::Pin;
@@ -303,6 +305,98 @@ TEST_F(LiveControlTest, ViewerListChoosesKernelAndChannel) {
     live().StopAndResetRender();
     send(privateMessage::renderMode, 1); // for the next send
     EXPECT_EQ(liveSettings->kernelType, 2);
+}
+
+// A fact in place of the picture, such as wires: the document and final frames keep their kernel.
+TEST_F(LiveControlTest, WhatIsOnlyLookedAtChangesNoKernel) {
+    enum : UInt64 { pathTracing = 1, color = 4, depth = 6, wires = 10 };
+    constexpr Int32 kKernel = 3001, kBehind = 2999;
+    start();
+    const auto stored = [&](Int32 id) {
+        return document->GetDataInstance()->GetContainer(documentParam::renderSettings).GetInt32(id);
+    };
+    const auto showsFact = [&] {
+        return live().renderTarget->inputNode(Lumora::Pin::kernel)->type() == Lumora::NodeType::infoChannelKernel;
+    };
+    send(privateMessage::renderMode, pathTracing);
+    send(privateMessage::renderMode, depth);
+    send(privateMessage::renderMode, wires);
+    BaseDocument* other = BaseDocument::Alloc();
+    InsertDocument(other);
+    const std::function<void()> meanwhile[] = {
+        [] {},
+        [] { send(privateMessage::refreshToolbars); },
+        [] { send(privateMessage::openSettings); },
+        [] { send(privateMessage::startRender, 1, 1); },
+        [&] {
+            for (BaseDocument* next : {other, document}) SetActiveDocument(next), bench::settle();
+        },
+    };
+    for (const auto& happens : meanwhile) {
+        happens();
+        EXPECT_TRUE(showsFact());
+        EXPECT_EQ(liveSettings->kernelType, kernelInfoChannels);
+        EXPECT_EQ(stored(kKernel), kernelInfoChannels);
+        EXPECT_EQ(stored(kBehind), kernelPathTracing);
+    }
+    Settings ofFrames;
+    BaseDocument* copy = static_cast<BaseDocument*>(document->GetClone());
+    ofFrames.setDoc(copy, false);
+    ofFrames.readPrmsFrScn(true);
+    EXPECT_EQ(ofFrames.kernelType, kernelPathTracing);
+    BaseDocument::Free(copy);
+
+    const std::function<void()> ends[] = {
+        [] { send(privateMessage::renderMode, color); },
+        [&] {
+            answerFile(Filename(home.path + "/out.lms"));
+            exportStandaloneScene("lms");
+        },
+    };
+    for (const auto& end : ends) {
+        send(privateMessage::renderMode, wires);
+        ASSERT_TRUE(showsFact());
+        end();
+        EXPECT_FALSE(showsFact());
+        EXPECT_EQ(stored(kKernel), kernelPathTracing);
+        EXPECT_EQ(stored(kBehind), -1);
+    }
+    ASSERT_TRUE(document->DoUndo()); // of the kernel, the only edit
+    bench::settle();
+    EXPECT_EQ(liveSettings->kernelType, kernelDirectLight);
+    EXPECT_FALSE(document->DoUndo());
+}
+
+TEST_F(LiveControlTest, AnUndoLeavesTheViewAsItIs) {
+    constexpr Int32 kView[] = {3226, 3228, 3229, 3330, 3530, 3001, 2999, 3025};
+    start();
+    liveSettings->writeToDoc(allParts);
+    recordDocument(document);
+    liveSettings->setByName("DL", "gimod", true, 3);
+    const Int32 edited = liveSettings->DL.giMode;
+    const auto values = [&] {
+        std::vector<GeData> view;
+        const BaseContainer stored = document->GetDataInstance()->GetContainer(documentParam::renderSettings);
+        for (const Int32 id : kView) view.push_back(stored.GetData(id));
+        BaseContainer inRecord;
+        liveSettings->writePrmsBC(inRecord, allParts);
+        for (const Int32 id : kView) view.push_back(inRecord.GetData(id));
+        return view;
+    };
+    const std::vector<GeData> before = values();
+    for (const auto& [code, value] :
+         {std::pair(fourCC("LCKR"), 1.0), std::pair(fourCC("SMPL"), 4.0), std::pair(fourCC("CSCL"), 2.0)})
+        liveSettings->setByCode({}, code, false, value);
+    liveSettings->bufferType = liveSettings->colorSpace = 0;
+    send(privateMessage::renderMode, 10); // wires
+    const std::vector<GeData> view = values();
+    for (std::size_t i = 0; i < std::size(kView); ++i) EXPECT_NE(view[i], before[i]) << kView[i];
+    for (const Bool undo : {true, false}) {
+        ASSERT_TRUE(undo ? document->DoUndo() : document->DoRedo());
+        bench::settle();
+        EXPECT_EQ(liveSettings->DL.giMode == edited, !undo);
+        EXPECT_EQ(values(), view);
+    }
 }
 
 TEST_F(LiveControlTest, RegionsReachTheEngineWhicheverWayTheyWereDrawn) {

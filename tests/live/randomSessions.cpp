@@ -6,6 +6,7 @@
 #include "settings/settings.h"
 #include "tests/live/engineDescription.h"
 #include "tests/live/liveScene.h"
+#include "viewer/images/imageTransfer.h"
 #include "viewer/renderDialog.h"
 #include "viewer/viewerCommand.h"
 
@@ -167,14 +168,36 @@ protected:
         EventAdd();
         ASSERT_TRUE(bench::waitUntil([] { return !isFollowing() || pendingUpdateFlags == 0; }));
     }
+    // Its width and height, and the numbers of its pixels. Empty: something ended the render.
+    static std::vector<Int32> finishedPicture() {
+        bench::waitUntil([] { return live().renderState == stateFinished || !isFollowing(); });
+        const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
+        if (live().renderState != stateFinished || !copyRenderToBitmap(image.get())) return {};
+        std::vector<Int32> numbers{image->GetBw(), image->GetBh()};
+        for (Int32 y = 0; y < image->GetBh(); ++y)
+            for (Int32 x = 0; x < image->GetBw(); ++x) {
+                Int32 r = 0, g = 0, b = 0;
+                image->GetPixel(x, y, r, g, b);
+                numbers.insert(numbers.end(), {r, g, b});
+            }
+        return numbers;
+    }
     void compareWithNewSend(const std::string& done) const {
         if (pictureViewerBusy() || !isFollowing()) return; // final frames take the engine at any moment
         follow();
         if (!isFollowing()) return;
         const std::string followed = EngineDescription().of(live().renderTarget);
+        const std::vector<Int32> shown = finishedPicture();
         post(privateMessage::startRender, 0, 1);
         follow();
         EXPECT_EQ(followed, EngineDescription().of(live().renderTarget)) << done;
+        const std::vector<Int32> sent = finishedPicture();
+        if (shown.empty() || sent.empty()) return;
+        ASSERT_EQ(std::pair(shown[0], shown[1]), std::pair(sent[0], sent[1])) << done;
+        constexpr Float kNoise = 2; // where objects lie in each other, their order decides
+        Float difference = 0;
+        for (std::size_t i = 2; i < shown.size(); ++i) difference += std::abs(shown[i] - sent[i]);
+        EXPECT_LT(difference / Float(shown.size()), kNoise) << done;
     }
 
     std::vector<BaseDocument*> documents;

@@ -37,6 +37,7 @@ TEST_F(Solo, EndsWithoutATraceWhenAnotherDocumentIsChosen) {
     NodeGraphArea& canvas = *g_nodeEditorDialog->canvas;
     bench::settle();
     canvas.selectOnly(canvas.findBox(noise));
+    send(privateMessage::renderMode, 10); // wires: a look that solo replaces
     canvas.enableSolo();
     bench::settle();
     EXPECT_NE(sentKernel(), before);

@@ -168,6 +168,48 @@ TEST_F(SettingsWindow, EverySettingReachesPictureDocumentAndPresets) {
     expectSame(values(), edited);
 }
 
+// After one edit, one undo and one redo each: window, document and engine say the same.
+TEST_F(SettingsWindow, EverySettingIsTakenBackAndMadeAgain) {
+    struct State {
+        GeData shown;
+        BaseContainer stored;
+        std::string engine;
+    };
+    startLive();
+    Lumora::ApiRenderEngine::pauseRendering();
+    liveSettings->writeToDoc(allParts);
+    open();
+    for (const PageOfGadgets& page : kPages) {
+        SCOPED_TRACE(page.page);
+        show(mainTabs, page.main);
+        if (page.tabs) show(page.tabs, page.page);
+        const auto read = [&](Int32 id) { return State{shown(id), *liveSettings->getContainer(), inEngine()}; };
+        const auto expect = [&](Int32 id, const State& wanted, const char* when) {
+            bench::settle();
+            const State now = read(id);
+            EXPECT_EQ(now.shown, wanted.shown) << id << when;
+            EXPECT_TRUE(now.stored == wanted.stored) << id << when;
+            EXPECT_EQ(now.engine, wanted.engine) << id << when;
+        };
+        for (const Int32 adaptive : {13367, 13430, 13501}) // what depends on it is sent while it is on, and stays
+            if (bench::look(*window, adaptive).shown) bench::press(*window, adaptive), bench::press(*window, adaptive);
+        Int32 count = 0;
+        for (Int32 id = page.first; id <= page.last; ++id) {
+            const State before = read(id);
+            if (!change(id)) continue;
+            bench::settle();
+            const State after = read(id);
+            ASSERT_TRUE(document->DoUndo());
+            expect(id, before, " undone");
+            ASSERT_TRUE(document->DoRedo());
+            expect(id, after, " made again");
+            if (!after.shown.GetBool()) document->DoUndo(), bench::settle(); // switches stay on, and show others
+            ++count;
+        }
+        EXPECT_EQ(count, page.count);
+    }
+}
+
 TEST_F(SettingsWindow, EveryOptionIsThereAfterARestart) {
     open();
     show(mainTabs, 13022);
@@ -452,9 +494,14 @@ TEST_F(SettingsWindow, PresetsOfAnotherHostStay) {
     open();
     EXPECT_FALSE(bench::findMenuEntry(*window, kReplace).enabled); // none is
     ASSERT_TRUE(writePresets({theirs, ours}));
-    answerModal([](GeDialog& dialog) { EXPECT_TRUE(bench::press(dialog, kAddButton)); });
+    answerModal([&](GeDialog& dialog) {
+        EXPECT_TRUE(bench::press(dialog, kAddButton));
+        BaseContainer late;
+        late.SetString(3000, "late");
+        ASSERT_TRUE(writePresets({theirs, ours, late}));
+    });
     ASSERT_TRUE(bench::chooseMenu(*window, kAdd));
-    EXPECT_EQ(presetNames(), (std::vector<std::string>{"theirs", "ours", "New preset"}));
+    EXPECT_EQ(presetNames(), (std::vector<std::string>{"theirs", "ours", "New preset", "late"}));
 }
 
 TEST_F(SettingsWindow, DamagedPresetsAreKeptAside) {
@@ -488,6 +535,10 @@ TEST_F(SettingsWindow, WhatTheCameraHasOfItsOwnIsGrey) {
 
 TEST_F(SettingsWindow, EditsCanBeTakenBack) {
     constexpr Int32 kImager = 13033, kExposure = 13260;
+    BaseContainer preset;
+    preset.SetString(3000, "mine");
+    preset.SetInt32(3003, 99);
+    ASSERT_TRUE(writePresets({preset}));
     open();
     const Float32 before = liveSettings->Ci.exposure;
     liveSettings->writeToDoc(allParts);
@@ -514,6 +565,21 @@ TEST_F(SettingsWindow, EditsCanBeTakenBack) {
         {13023, kernelTabs, 13025, [&] { return bench::choose(*window, kernelTabs, 13032); }}, // another kernel
         {kImager, imagerTabs, 13034, [&] { return bench::type(*window, 13283, lut); }},
         {13022, optionTabs, 13010, [&] { return bench::enter(*window, 13130, Vector(0, 0, 1)); }}, // of an empty sky
+        {13022, optionTabs, 13116, [&] { return bench::press(*window, 13126); }},      // of the whole module
+        {13023, kernelTabs, 13028, [&] { return bench::chooseMenu(*window, 12800); }}, // a preset
+        {13023, kernelTabs, 13028, [&] { return bench::chooseMenu(*window, 10502); }}, // reset
+        {13023, kernelTabs, 13028, [&] { return bench::chooseMenu(*window, 10504); }}, // paste
+    };
+    ASSERT_TRUE(bench::chooseMenu(*window, 10503)); // copy
+    bench::settle();
+    const auto expectStored = [&](const BaseContainer& wanted) { // and the record has the same
+        EXPECT_TRUE(*liveSettings->getContainer() == wanted);
+        BaseContainer record = wanted;
+        liveSettings->writePrmsBC(record, allParts);
+        for (Int32 i = 0; i < record.GetCount(); ++i) {
+            const Int32 id = record.GetIndexId(i);
+            EXPECT_NEAR(record.GetFloat(id), wanted.GetFloat(id), 1e-6) << id;
+        }
     };
     for (const auto& [main, tabs, page, edit] : edits) {
         SCOPED_TRACE(page);
@@ -522,10 +588,14 @@ TEST_F(SettingsWindow, EditsCanBeTakenBack) {
         const BaseContainer stored = *liveSettings->getContainer();
         ASSERT_TRUE(edit());
         bench::settle();
-        EXPECT_FALSE(*liveSettings->getContainer() == stored);
+        const BaseContainer edited = *liveSettings->getContainer();
+        EXPECT_FALSE(edited == stored);
         ASSERT_TRUE(document->DoUndo());
         bench::settle();
-        EXPECT_TRUE(*liveSettings->getContainer() == stored);
+        expectStored(stored);
+        ASSERT_TRUE(document->DoRedo());
+        bench::settle();
+        expectStored(edited);
     }
 }
 

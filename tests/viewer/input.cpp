@@ -213,10 +213,13 @@ TEST_F(ViewerInput, TheImageIsWorkedInWhileAnotherDocumentIsActive) {
         return liveController->renderTarget->connectedNode(Lumora::Pin::imager)->getPinFloat(Lumora::Pin::exposure);
     };
     const Float exposure = getExposure();
+    view().zoomTo(2);
     BaseDocument* other = BaseDocument::Alloc();
     InsertDocument(other);
     SetActiveDocument(other);
     bench::settle();
+    EXPECT_EQ(view().getZoom(), 2); // of the image, not of the document that the user looks at
+    view().zoomTo(1);
     liveSettings->setByName("Ci", "exposure", false, 3 * exposure);
     ASSERT_TRUE(waitForLevel());
 

@@ -12,6 +12,7 @@
 #include "core/objects/objectWalk.h"
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
+#include "gui/dialogGadget.h"
 #include "materials/materialMaintenance.h"
 #include "platform/host/program/clock.h"
 #include "plugins/materials/materialFactory.h"
@@ -20,8 +21,11 @@
 #include "viewer/images/imageManager.h"
 #include "viewer/images/imageTransfer.h"
 #include "viewer/picking.h"
+#include "viewer/toolbarButtons.h"
 #include "viewer/viewerState.h"
 
+#include <fstream>
+#include <span>
 #include <thread>
 
 static Bool isPressed(Int32 button) {
@@ -167,6 +171,13 @@ TEST_F(LiveViewerTest, ButtonsSwitchWhatTheySay) {
     }
 }
 
+TEST_F(LiveViewerTest, EveryButtonHasItsIcons) {
+    for (const std::span<const ToolButtonDef> buttons : {std::span<const ToolButtonDef>(kMainButtons), {kCheckButtons}})
+        for (const ToolButtonDef& button : buttons)
+            for (const char* name : {button.offIcon, button.onIcon})
+                if (name) EXPECT_TRUE(GeFExist(getToolIcon(name))) << name;
+}
+
 TEST_F(LiveViewerTest, DropDownsChooseBufferAndColorSpace) {
     const std::pair<Int32, Int32> choices[] = {{0, 1}, {1, 1}, {1, 2}, {1, 3}, {1, 4}};
     DropDownArea& area = renderDlg->displayArea;
@@ -271,6 +282,10 @@ TEST_F(LiveViewerTest, StoredImagesAreComparedAndRemoved) {
     EXPECT_TRUE(viewerState.abCompareOn);
     renderDlg->commandDispatch(viewerCommand::removeBuffer, message);
     EXPECT_EQ(viewerState.selectedBufferIndex, 1);
+    bench::closeWindow(*renderDlg);
+    bench::settle();
+    CallCommand(1029499);
+    EXPECT_EQ(viewerState.selectedBufferIndex, 1); // they outlive the viewer
     renderDlg->commandDispatch(viewerCommand::removeAllBuffers, message);
     EXPECT_EQ(imageManager->count(), 0);
     EXPECT_EQ(viewerState.selectedBufferIndex, -1);
@@ -362,12 +377,17 @@ TEST_F(LiveViewerTest, ImagesAreDroppedOnWhatTheViewerShows) {
         const BLPoint shown = view.viewToImage(middle().x, middle().y);
         return pickMaterial(2, shown.x, shown.y) == tag->GetMaterial();
     }));
-    for (const char* file : {"second.png", "third.png"}) {
-        ASSERT_TRUE(drop(900012, file)); // its opacity
-        EXPECT_EQ(textureOf(tag->GetMaterial(), nodes::universalMaterial::opacityLink), String(file));
+    document->SetDocumentPath(Filename(home.path));
+    ASSERT_TRUE(GeFCreateDir(Filename(home.path) + "tex"));
+    const std::string besideScene = home.path + "/tex/third.png", elsewhere = "/elsewhere/second.png";
+    std::ofstream(besideScene) << "an image";
+    for (const auto& [file, stored] :
+         {std::pair(elsewhere, elsewhere), std::pair(besideScene, std::string("third.png"))}) {
+        ASSERT_TRUE(drop(900012, file.c_str())); // its opacity
+        EXPECT_EQ(textureOf(tag->GetMaterial(), nodes::universalMaterial::opacityLink), String(stored));
     }
     ASSERT_TRUE(document->DoUndo());
-    EXPECT_EQ(textureOf(tag->GetMaterial(), nodes::universalMaterial::opacityLink), String("second.png"));
+    EXPECT_EQ(textureOf(tag->GetMaterial(), nodes::universalMaterial::opacityLink), String(elsewhere));
     ASSERT_TRUE(document->DoUndo());
     EXPECT_EQ(textureOf(tag->GetMaterial(), nodes::universalMaterial::opacityLink), String());
 
@@ -522,4 +542,11 @@ TEST_F(LiveViewerTest, LayoutsBringTheWindowsBack) {
     EXPECT_TRUE(bench::restoreWindow(1029499, {.subId = 11999}));
     ASSERT_TRUE(renderDlg && renderDlg->IsOpen());
     EXPECT_TRUE(isPressed(viewerCommand::checkCamera));
+
+    liveSettings->setByName("DL", "maxsamples", false, 1'000'000);
+    sendScene();
+    const auto samples = [] { return ApiRenderEngine::getRenderResultStatistics().beautySamples; };
+    EXPECT_TRUE(bench::restoreWindow(1029499, {.subId = 11992})); // again, while the viewer renders
+    const auto before = samples();
+    EXPECT_TRUE(bench::waitUntil([&] { return samples() > before + 2; }));
 }
