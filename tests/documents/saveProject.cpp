@@ -23,9 +23,9 @@ protected:
         savePicture("two/wood.png", 0, 200, 0); // another one
         savePicture("scene/near.png", 0, 0, 200);
         savePicture("one/host.png", 200, 200, 0);
-        savePicture("one/tile1.png", 200, 0, 200); // a set of two
-        savePicture("one/tile2.png", 0, 200, 200);
-        savePicture("two/tile1.png", 90, 90, 90);
+        savePicture("one/tile1.png", 90, 90, 90);
+        savePicture("two/tile1.png", 200, 0, 200); // a set of two
+        savePicture("two/tile2.png", 0, 200, 200);
         std::ofstream(home.path + "/two/stripes.osl") << "shader s(output color out = 0) { out = color(u, 0.5, 0); }";
         std::ofstream(home.path + "/two/clones.csv") << "1,0,0,250,0,1,0,0,0,0,1,0\n";
     }
@@ -44,8 +44,8 @@ protected:
                                        "\"Image texture\" \"\" @1 { 1100 = \"" + two + "wood.png\" }",
                                        "\"Image texture\" \"\" @2 { 1100 = \"./near.png\" }",
                                        "\"Image texture\" \"\" @3 { 1100 = \"/gone/lost.png\" }",
-                                       "\"Image texture\" \"\" @4 { 1100 = \"" + two + "tile1.png\" }",
-                                       "\"Image tiles\" \"\" @5 { 1100 = \"" + one +
+                                       "\"Image texture\" \"\" @4 { 1100 = \"" + one + "tile1.png\" }",
+                                       "\"Image tiles\" \"\" @5 { 1100 = \"" + two +
                                            "tile1.png\" 1114 = 2 1115 = 1 1116 = \"tile%01d.png\" 1117 = 1 }",
                                        "\"OSL texture\" \"\" @6 { 1899 = 1 1907 = file \"" + two + "stripes.osl\" }",
                                        "Bitmap \"\" @7 { 1000 = file \"" + one + "host.png\" }"};
