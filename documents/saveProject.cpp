@@ -26,7 +26,7 @@ struct UsedFile {
     String path;   // where it lies
 };
 
-// What nobody finds any more goes to `missing`.
+// What cannot be found or read goes to `missing`.
 std::vector<UsedFile> findFiles(BaseDocument& document, std::set<std::string>& missing) {
     AssetData assets;
     MultiMessage(&document, nodeMessage::collectAssets, &assets);
@@ -38,7 +38,8 @@ std::vector<UsedFile> findFiles(BaseDocument& document, std::set<std::string>& m
     for (const AssetData::Asset& asset : assets.GetAssets()) {
         const std::string name = asset.file.GetString().ToUtf8();
         if (!seen.insert(name).second) continue;
-        if (const String path = resolveTexturePath(&document, asset.file, {}, true); GeFExist(path))
+        const String path = resolveTexturePath(&document, asset.file, {}, true);
+        if (GeFExist(path) && BaseFile().Open(path))
             files.push_back({asset.file, path});
         else
             missing.insert(name);
@@ -58,6 +59,7 @@ Bool haveSameContent(const Filename& one, const Filename& other) {
     constexpr Int64 kPiece = 1 << 16;
     static std::array<char, kPiece> a, b;
     BaseFile first, second;
+    if (one == other) return true;
     if (!first.Open(one) || !second.Open(other) || first.GetLength() != second.GetLength()) return false;
     for (Int64 read = kPiece; read == kPiece;) {
         read = first.ReadBytes(a.data(), kPiece);
@@ -73,38 +75,33 @@ public:
     explicit FileFolder(const Filename& folder) : folder(folder) {}
 
     // Files with one name from different folders get different ones. Those of a sequence are copied together: they
-    // change the beginning of their names alike. Answers with the number of files that could not be copied.
-    Int32 take(const std::vector<UsedFile>& sequence) {
+    // change the beginning of their names alike. False: one cannot be copied.
+    Bool take(const std::vector<UsedFile>& sequence) {
         String start;
         for (Int32 next = 2; !std::ranges::all_of(sequence, [&](const UsedFile& file) { return fits(file, start); });)
             start = numberText(next++) + "_";
-        Int32 failures = 0;
         for (const UsedFile& file : sequence) {
             const Filename copy = placeOf(file, start);
-            sources[keyOf(copy)] = file.path;
-            if (GeFExist(copy) || GeFCopyFile(file.path, copy, 0))
-                copies.push_back({file.name, copy.GetString()});
-            else
-                ++failures;
+            if (!GeFExist(copy) && !GeFCopyFile(file.path, copy, 0)) return false;
+            copies.push_back({file.name, copy.GetString()});
+            names[copy.GetString().ToLower().ToUtf8()] = copy;
         }
-        return failures;
+        return true;
     }
 
     std::vector<UsedFile> copies; // the former name, and where the file lies now
 
 private:
     Filename folder;
-    std::map<std::string, String> sources; // of the copies
+    std::map<std::string, Filename> names; // of the copies: not all systems tell small letters from capitals
 
     Filename placeOf(const UsedFile& file, const String& start) const {
         return folder + Filename(start + Filename(file.path).GetFileString());
     }
-    static std::string keyOf(const Filename& copy) { return copy.GetString().ToLower().ToUtf8(); }
-
     Bool fits(const UsedFile& file, const String& start) const {
         const Filename copy = placeOf(file, start);
-        const auto taken = sources.find(keyOf(copy));
-        if (taken != sources.end()) return taken->second == file.path;
+        const auto taken = names.find(copy.GetString().ToLower().ToUtf8());
+        if (taken != names.end() && taken->second != copy) return false;
         return !GeFExist(copy) || haveSameContent(copy, file.path);
     }
 };
@@ -127,7 +124,7 @@ Bool bringFiles(BaseDocument& document, const Filename& folder, std::set<std::st
 
     FileFolder target(folder);
     for (const auto& [name, files] : sequences) {
-        if (target.take(files) > 0) return false;
+        if (!target.take(files)) return false;
         done += files.size();
         StatusSetBar(Int32(100 * done / count));
     }
