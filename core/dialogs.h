@@ -76,6 +76,7 @@ void doVersionConvertion(BaseDocument* document, Int32 version, const BaseContai
 void markMaterials();
 void processCopyMessages(const DocumentInfoData& info, BaseDocument* document);
 void processPasteMessages(const DocumentInfoData& info, BaseDocument* document);
+void saveProject(); // with its files, in a folder of its own
 void loadStandaloneScene();
 void exportStandaloneScene(const String& suffix);
 void editInStandalone(const String& file); // empty: the present scene

@@ -25,6 +25,12 @@ Int32 toGadget(const Look& look, Int32 value) {
     return look.byPlace ? Int32(found - look.choices.begin()) : value;
 }
 
+Int32 findShownChoice(const Look& look, Int32 value, const Val& usual) {
+    if (std::ranges::count(look.choices, value, &table::Choice::id)) return value;
+    const Bool hasUsual = usual && std::ranges::count(look.choices, usual.toInt(), &table::Choice::id);
+    return hasUsual ? usual.toInt() : look.choices.front().id;
+}
+
 Int32 fromGadget(const Look& look, Int32 entry) {
     const Bool listed = look.byPlace && entry >= 0 && entry < std::ssize(look.choices);
     return listed ? look.choices[std::size_t(entry)].id : entry;

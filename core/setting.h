@@ -21,7 +21,7 @@ using Field = std::variant<Bool*, Int32*, UInt32*, Float32*, Float*, Vector*, St
 
 enum class Stored : UInt8 { asField, boolean, real };              // type in the container
 enum class Conversion : UInt8 { same, oneMinus, plusOne, giMode }; // on the way to the engine
-enum class After : UInt8 { nothing, store, redrawViews, showOptions, newImage, outOfCore, nodeEditor };
+enum class After : UInt8 { nothing, store, redrawViews, newImage, outOfCore, nodeEditor };
 
 struct Look {
     Text label, help; // the help is one sentence: what it does to the picture, and when to touch it
@@ -36,6 +36,8 @@ struct Look {
         : label(label), help(help), range(range), choices(choices), byPlace(byPlace) {}
 };
 Int32 toGadget(const Look& look, Int32 value); // the entry that stands for the value; -1: none does
+// What the list does not know renders like the usual value, and shows as that one.
+Int32 findShownChoice(const Look& look, Int32 value, const Val& usual);
 Int32 fromGadget(const Look& look, Int32 entry);
 
 template <class Record>

@@ -109,7 +109,8 @@ static const Page kWindows[] = {
                  {"Save image sequence", "Renders the frames of the animation in the live viewer, and saves each."},
                  {"Save render passes", "The picture and its passes as layers of one file."}}},
                {"Scenes",
-                {{"Package (ivex)", "The scene in one file, for the engine's own program and for package loaders in other scenes."},
+                {{"Save project", "The scene in a folder of its own, with all images and other files that it uses: it looks the same on any machine. You work on with the saved scene."},
+                 {"Package (ivex)", "The scene in one file, for the engine's own program and for package loaders in other scenes."},
                  {"Animated package (ivex)", "The same with all frames."},
                  {"Standalone scene (lms)", "The scene for the engine's own program. \"Import standalone scene\" brings materials back."}}}}},
 };

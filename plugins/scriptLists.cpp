@@ -1,5 +1,6 @@
 #include "plugins/scriptLists.h"
 
+#include "core/files/nodeFiles.h"
 #include "core/liveRender.h"
 #include "core/nodes/parameter.h"
 #include "materials/osl/osl.h"
@@ -30,15 +31,10 @@ void ScriptLists::serveChoice(BaseList2D* node, const DescID& id) {
 
 void serveScriptFiles(BaseList2D* node, Int32 message, void* data) {
     constexpr Int32 kFiles = 16;
-    BaseContainer& values = *node->GetDataInstance();
-    const auto serve = [&](Int32 id) {
-        const Filename file = values.GetFilename(id);
-        if (file.IsEmpty()) return;
-        if (message == nodeMessage::dropFolders) values.SetFilename(id, file.GetFileString());
-        if (message == nodeMessage::collectAssets && data) static_cast<AssetData*>(data)->Add(file, node, id);
-    };
-    if (values.GetBool(oslSlot::fileMode)) serve(oslSlot::file);
-    for (Int32 id = oslSlot::files; id < oslSlot::files + kFiles; ++id) serve(id);
+    std::vector<Int32> parameters;
+    if (getPrmBool(node, oslSlot::fileMode, false)) parameters.push_back(oslSlot::file);
+    for (Int32 id = oslSlot::files; id < oslSlot::files + kFiles; ++id) parameters.push_back(id);
+    serveFiles(*node, parameters, message, data);
 }
 
 void addScriptInputs(const BaseList2D* node, Int32 group, Description* description, const DescID* singleId) {

@@ -149,7 +149,8 @@ void switchOldPasses(BaseVideoPost* videoPost, Bool on) {
     change(videoPost, [&] {
         for (const RenderPassEntry& pass : liveSettings->passes) {
             const Int32 id = pass.renderPassId;
-            if (id <= Lumora::renderPass::postProcessing || (id >= Lumora::renderPass::shadow && id < 40))
+            if (id <= Lumora::renderPass::postProcessing ||
+                (id >= Lumora::renderPass::shadow && id <= Lumora::renderPass::volumeZDepthBack))
                 videoPost->GetDataInstance()->SetBool(pass.containerId, on);
         }
     });
@@ -172,6 +173,8 @@ void takeViewerRegion(BaseVideoPost* videoPost) {
     change(videoPost, [&] {
         for (const auto& [id, value] : values)
             if (value >= 0 && value <= 1) setPrmFloat(videoPost, id, value);
+        const Bool isWhole = std::ranges::all_of(values, [](const auto& border) { return border.second <= 0; });
+        if (!isWhole) videoPost->SetParameter(regionOn, true);
     });
 }
 

@@ -64,6 +64,38 @@ void addLights(DynamicGui& gui, const setting::Row<Settings>& row, const String&
         gui.addBool(row.id + Int32(i), row.gadget, std::string(1, char(std::tolower(setting::kMaskLetters[i]))), 1);
 }
 
+// A value that the list lacks stays, and has the text of the entry that it renders like.
+BaseContainer getEntries(const setting::Row<Settings>& row, Int32 value) {
+    const Int32 shown = setting::findShownChoice(row.look, value, row.reset);
+    BaseContainer entries;
+    for (const Choice& choice : row.look.choices)
+        entries.SetString(choice.id == shown ? value : choice.id, String(choice.text));
+    return entries;
+}
+
+void addSetting(DynamicGui& gui, Description& description, BaseContainer& options, Settings& own,
+                const setting::Row<Settings>& row) {
+    const String label(row.look.label);
+    const table::Range& range = row.look.range;
+    const setting::Field field = row.field(own);
+    if (!options.Has(row.id)) setting::store(options, row.id, field, row.stored); // it renders so, and shows it
+    if (!row.look.choices.empty())
+        gui.addCycle(row.id, ownKernelGroup, label, getEntries(row, options.GetInt32(row.id)), true);
+    else if (std::holds_alternative<Bool*>(field))
+        gui.addBool(row.id, ownKernelGroup, label, 1);
+    else if (std::holds_alternative<Int32*>(field))
+        gui.addInt(row.id, ownKernelGroup, label, Int32(range.min), Int32(range.max), std::max(Int32(range.step), 1));
+    else if (std::holds_alternative<Float32*>(field))
+        gui.addReal(row.id, ownKernelGroup, label, range.min, range.max, range.step);
+    else if (std::holds_alternative<Vector*>(field))
+        gui.addColor(row.id, ownKernelGroup, label);
+    else if (std::holds_alternative<Mask*>(field))
+        addLights(gui, row, label);
+    const Int32 switches = std::holds_alternative<Mask*>(field) ? Int32(setting::kMaskLetters.size()) : 1;
+    for (Int32 i = 0; i < switches; ++i) setHelp(description, row.id + i, String(row.look.help));
+}
+
+// In the order of the settings window.
 void addKernel(DynamicGui& gui, Description& description, BaseContainer& options) {
     const Int32 type = options.GetInt32(kernelType);
     const setting::Rows<Settings> kernels[] = {setting::infoChannels, setting::directLight, setting::pathTracing,
@@ -71,29 +103,11 @@ void addKernel(DynamicGui& gui, Description& description, BaseContainer& options
     if (type < 0 || type >= Int32(std::size(kernels))) return;
     Settings own;
     own.readPrmsBC(options, kernelPart);
-    gui.addGroup(ownKernelGroup, kernelGroup, String(std::ranges::find(kKernels, type, &Choice::id)->text), 1, true);
-    for (const setting::Row<Settings>& row : kernels[type]) {
-        if (!row.id || row.look.label.empty()) continue;
-        const String label(row.look.label);
-        const table::Range& range = row.look.range;
-        const setting::Field field = row.field(own);
-        if (!options.Has(row.id)) setting::store(options, row.id, field, row.stored); // it renders so, and shows it
-        if (!row.look.choices.empty())
-            gui.addCycle(row.id, ownKernelGroup, label, toContainer(row.look.choices), true);
-        else if (std::holds_alternative<Bool*>(field))
-            gui.addBool(row.id, ownKernelGroup, label, 1);
-        else if (std::holds_alternative<Int32*>(field))
-            gui.addInt(row.id, ownKernelGroup, label, Int32(range.min), Int32(range.max),
-                       std::max(Int32(range.step), 1));
-        else if (std::holds_alternative<Float32*>(field))
-            gui.addReal(row.id, ownKernelGroup, label, range.min, range.max, range.step);
-        else if (std::holds_alternative<Vector*>(field))
-            gui.addColor(row.id, ownKernelGroup, label);
-        else if (std::holds_alternative<Mask*>(field))
-            addLights(gui, row, label);
-        const Int32 switches = std::holds_alternative<Mask*>(field) ? Int32(setting::kMaskLetters.size()) : 1;
-        for (Int32 i = 0; i < switches; ++i) setHelp(description, row.id + i, String(row.look.help));
-    }
+    const table::Text title = std::ranges::find(kKernels, type, &Choice::id)->text;
+    gui.addGroup(ownKernelGroup, kernelGroup, String(title), 1, true);
+    for (const auto& item :
+         setting::itemsOf(*std::ranges::find(setting::pages(), title, &setting::Page::title), kernels[type]))
+        if (item.row && item.row->id) addSetting(gui, description, options, own, *item.row);
 }
 
 void addLinks(DynamicGui& gui, Int32 first, Int32 count, Int32 group, Int32 type) {

@@ -169,23 +169,8 @@ Bool LumoraVpRenderer::processPasses(const BaseContainer& options, VideoPostStru
     const PassFiles files(options, call.document, frameNumber);
     if (passBuffers.empty() && !files.isOn) return true;
     const Float64 start = GeGetMilliSeconds();
-
     RenderBuffer passes;
-    Bool stored = true;
-    if (!passBuffers.empty() || !files.isByEngine()) {
-        showStatus(call, "Storing render passes");
-        const RenderBuffer::Request request{.bufferType = Lumora::bufferType::floats,
-                                            .colorSpace = getColorSpace(),
-                                            .alphaType = files.alphaType,
-                                            .beauty = files.beauty,
-                                            .denoisedBeauty = true};
-        stored = passes.StoreAllRenderPasses(request);
-        showPasses(passes, call);
-    }
-    Bool saved = true;
-    if (files.isOn && files.isByEngine()) saved = saveByEngine(files, call);
-    // Masks render anew, so whatever still asks the engine comes before them.
-    const Bool mattesSaved = !files.isOn || files.isByEngine() || saveMattes(files, passes, *settings, call);
+    Bool saved = takePicture(files, call, passes);
     if (options.GetBool(videoPostParam::passesOn) && !files.isByEngine()) renderMasks(options, call, passes);
     if (isOver(call)) return true;
     if (files.isOn && !files.isByEngine()) {
@@ -194,9 +179,8 @@ Bool LumoraVpRenderer::processPasses(const BaseContainer& options, VideoPostStru
         if (MultipassBitmap* layer = passes.findPassLayer(Lumora::renderPass::denoisedBeauty))
             layer->SetParameter(layerParam::layerSaved, options.GetBool(videoPostParam::denoisedBeautyPass));
         if (!files.holdsFloats()) passes.fitRanges(settings->getRenderTarget());
-        const MultipassBitmap* bitmap = passes.getBitmap(); // none without passes
-        saved = !bitmap ? stored : files.multiLayer ? saveMultiLayer(files, *bitmap) : saveLayers(files, *bitmap, call);
-        saved &= mattesSaved;
+        if (const MultipassBitmap* bitmap = passes.getBitmap()) // none without passes
+            saved &= files.multiLayer ? saveMultiLayer(files, *bitmap) : saveLayers(files, *bitmap, call);
     }
     if (saved) {
         showStatus(call, "Passes saved in:" + secondsSince(start));
@@ -207,6 +191,24 @@ Bool LumoraVpRenderer::processPasses(const BaseContainer& options, VideoPostStru
         reportFailure(failure);
     }
     return saved;
+}
+
+Bool LumoraVpRenderer::takePicture(const PassFiles& files, VideoPostStruct& call, RenderBuffer& passes) const {
+    Bool taken = true;
+    if (!passBuffers.empty() || !files.isByEngine()) {
+        showStatus(call, "Storing render passes");
+        const RenderBuffer::Request request{.bufferType = Lumora::bufferType::floats,
+                                            .colorSpace = getColorSpace(),
+                                            .alphaType = files.alphaType,
+                                            .beauty = files.beauty,
+                                            .denoisedBeauty = true,
+                                            .isFinished = true};
+        taken = passes.StoreAllRenderPasses(request) || files.isByEngine() || !files.isOn;
+        showPasses(passes, call);
+        if (files.isByEngine()) passes = {}; // the engine's files need their room
+    }
+    if (!files.isOn) return taken;
+    return (files.isByEngine() ? saveByEngine(files, call) : saveMattes(files, passes, *settings, call)) && taken;
 }
 
 void LumoraVpRenderer::showPasses(const RenderBuffer& passes, VideoPostStruct& call) const {
@@ -241,7 +243,8 @@ Bool LumoraVpRenderer::saveByEngine(const PassFiles& files, const VideoPostStruc
     return saved;
 }
 
-// One after the other, each with a single layer in the picture. A mask needs few samples once the time is over.
+// One after the other, each with a single layer in the picture: the engine begins anew for each. A mask needs few
+// samples once the time is over.
 void LumoraVpRenderer::renderMasks(const BaseContainer& options, VideoPostStruct& call, RenderBuffer& passes) {
     constexpr UInt32 kHurried = 4;
     for (Int32 mask = 1; mask <= videoPostParam::layerMaskCount && !isOver(call); ++mask) {

@@ -287,10 +287,9 @@ Bool stepVpSamples(const BaseContainer* videoPost, Settings& settings, Bool rese
     if (reset) {
         settings.progressiveSamples = 0;
         settings.sampleLimit = kernel ? kernel->getPinInt(Pin::maxSamples) : 0;
-        settings.sampleStep = step;
     }
     settings.progressiveSamples = std::min(settings.progressiveSamples + step, settings.sampleLimit);
-    logPrint("maxSamples=" + numberText(settings.sampleLimit) + "  incSamples=" + numberText(settings.sampleStep));
+    logPrint("maxSamples=" + numberText(settings.sampleLimit) + "  incSamples=" + numberText(step));
     if (!kernel) return false;
     kernel->setPinValue(Pin::maxSamples, settings.progressiveSamples);
     if (!reset) ApiUpdate("");

@@ -62,6 +62,8 @@ private:
 
     // ---- Passes: passFiles.cpp
     Bool processPasses(const BaseContainer& options, VideoPostStruct& call); // false: a file could not be written
+    // All that the engine is asked for of the finished picture, which the masks then replace. False: some is missing.
+    Bool takePicture(const struct PassFiles& files, VideoPostStruct& call, RenderBuffer& passes) const;
     void showPasses(const RenderBuffer& passes, VideoPostStruct& call) const;
     void renderMasks(const BaseContainer& options, VideoPostStruct& call, RenderBuffer& passes);
     Bool saveByEngine(const struct PassFiles& files, const VideoPostStruct& call) const;

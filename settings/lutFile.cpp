@@ -1,5 +1,6 @@
 #include "settings/lutFile.h"
 
+#include "core/files/nodeFiles.h"
 #include "core/files/textFile.h"
 #include "core/files/texturePath.h"
 #include "core/log.h"
@@ -35,4 +36,20 @@ void LoadCustomLuts() {
     const String chosen = pluginPrefs->customLutPath;
     customLuts->folder = chosen.IsEmpty() ? (getResourceFolder() + "LUTs").GetString() : chosen;
     customLuts->files = listFilesBelow(customLuts->folder);
+}
+
+void collectLuts(const BaseContainer& values, const KeptLut& lut, AssetData& assets) {
+    if (const Filename own = values.GetFilename(lut.file); !own.IsEmpty()) assets.Add(own, nullptr);
+    if (const Filename offered = values.GetFilename(lut.offered); !offered.IsEmpty())
+        assets.Add(Filename(customLuts->folder) + offered, nullptr);
+}
+
+Bool renameLut(BaseContainer& values, const KeptLut& lut, const BaseDocument* document, RenameAssetData& request) {
+    const Filename offered = values.GetFilename(lut.offered);
+    const Bool isOffered = !offered.IsEmpty() && Filename(customLuts->folder) + offered == request.oldName;
+    if (!isOffered && !isSameFile(document, values.GetFilename(lut.file), request.oldName)) return false;
+    values.SetFilename(lut.file, request.newName);
+    if (isOffered) values.SetFilename(lut.offered, {});
+    ++request.changes;
+    return true;
 }

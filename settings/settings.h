@@ -145,8 +145,8 @@ public:
     Bool docLive = false; // edits may reach the engine
     Bool settingsWindowFlag = false;
     Bool noisePassNeeded = false;
-    Int32 sampleLimit = 0, progressiveSamples = 0, sampleStep = 0; // of a picture-viewer frame
-    Int32 aovInputCount = 0, aovGroupCount = 0, aovIdCount = 0;    // as of the last push
+    Int32 sampleLimit = 0, progressiveSamples = 0;              // of a picture-viewer frame
+    Int32 aovInputCount = 0, aovGroupCount = 0, aovIdCount = 0; // as of the last push
     Bool aovForced = false;
     std::array<MatRecord, 16> aovInputRecords;
     std::vector<RenderPassEntry> passes;

@@ -13,7 +13,8 @@ namespace viewerCommand { enum : Int32 {
 
     // File
     copyToClipboard = 10130, saveImage, savePassesExr = 10135, savePassesPsd, importPackage = 10542, saveStandalone,
-    savePackage, saveAnimatedPackage, saveSequence, editInStandalone, importStandalone, sendToCloud = 10551, renderInCloud,
+    savePackage, saveAnimatedPackage, saveSequence, editInStandalone, importStandalone, saveProject,
+    sendToCloud = 10551, renderInCloud,
 
     // Objects and materials
     toonPointLight = 10553, toonDirectionalLight, packageLoader, distanceField, solid,

@@ -412,6 +412,7 @@ constexpr Entry kEntries[] = {
     {savePassesExr, whenFree, [](const Call&) { return saveAllPassesAsExr(); }},
     {savePassesPsd, whenFree, [](const Call&) { return saveAllPassesAsPsd(); }},
     {viewerCommand::importPackage, always, ::importPackage},
+    {viewerCommand::saveProject, whenFree, [](const Call&) { return ::saveProject(), true; }},
     {importStandalone, whenFree, [](const Call&) { return loadStandaloneScene(), true; }},
     {saveStandalone, whenFree, [](const Call&) { return exportStandaloneScene("lms"), true; }},
     {savePackage, whenFree, [](const Call&) { return exportStandaloneScene("ivex"), true; }},

@@ -32,6 +32,7 @@ constexpr MenuLine kMenus[] = {
         {1, savePassesPsd, "Save render passes as PSD"},
         {1, importPackage, "Import ivex"},
         {1, importStandalone, "Import standalone scene (lms)"},
+        {1, viewerCommand::saveProject, "Save project..."},
         {1, title, "Export to ..."},
             {2, saveStandalone, "Standalone scene (lms)"},
             {2, savePackage, "Package (ivex)"},

@@ -279,8 +279,8 @@ constexpr auto kRenderPassAOV = rows({
      .when = ofType(NodeType::motionVectorAov),
      .pin = Pin::maxSpeed,
      .range = {0.00001, 10000, 0.001, 0.5, 64},
-     .help = "The speed in pixels that shows as full colour. On a screen no movement is grey, and to the left and up it "
-             "is darker."},
+     .help = "The speed in pixels that shows as full colour. On a screen and in files without floats no movement "
+             "is grey, and to the left and up it is darker."},
     {.kind = value, .label = "Include environment", .value = renderAovParam::includeEnvironment, .missing = false,
      .when = ofType(NodeType::postProcessingAov),
      .pin = Pin::postProcessingIncludeEnvironment,

@@ -34,6 +34,14 @@ BaseList2D* findOpenNode(UInt64 address) {
     return found == nodes.end() ? nullptr : *found;
 }
 
+AutoFree<BaseDocument> copyDocument(const BaseDocument* document) {
+    AutoFree<AliasTrans> links(AliasTrans::Alloc());
+    if (!document || !links || !links->Init(document)) return {};
+    AutoFree<BaseDocument> copy(static_cast<BaseDocument*>(document->GetClone(copyFlag::copyDocument, links.get())));
+    if (copy) links->TranslateLinks();
+    return copy;
+}
+
 Int32 getDocLinearWorkflow(const BaseDocument* document) {
     return document ? document->GetDataInstance()->GetInt32(documentParam::linearWorkflow) : 0;
 }

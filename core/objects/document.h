@@ -9,6 +9,8 @@ Bool isDocumentOpen(const BaseDocument* document); // never reads the document, 
 // has gone meanwhile.
 BaseList2D* findOpenNode(UInt64 address);
 
+AutoFree<BaseDocument> copyDocument(const BaseDocument* document); // in no list; null: there is no room
+
 Int32 getDocLinearWorkflow(const BaseDocument* document);
 Int32 getDocColorCode(const BaseDocument* document); // for TransformColor
 Float getDocUnitScale(const BaseDocument* document); // from the document's unit to metres

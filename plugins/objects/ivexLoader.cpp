@@ -4,6 +4,7 @@
 #include "core/dialogs.h"
 #include "core/engine/packages.h"
 #include "core/engine/transform.h"
+#include "core/files/nodeFiles.h"
 #include "core/files/texturePath.h"
 #include "core/flags.h"
 #include "core/liveRender.h"
@@ -62,6 +63,7 @@ public:
         }
         if (type == nodeMessage::collectAssets && data && !package.IsEmpty())
             static_cast<AssetData*>(data)->Add(makeAbsolutePath(node->GetDocument(), package), nullptr);
+        if (type == nodeMessage::renameAsset && data) renameFile(*node, file, *static_cast<RenameAssetData*>(data));
         return SceneObject::Message(node, type, data);
     }
 

@@ -1,6 +1,7 @@
 #include "plugins/objects/scatterObject.h"
 
 #include "catalogues/pluginIds.h"
+#include "core/files/nodeFiles.h"
 #include "core/files/textFile.h"
 #include "core/files/texturePath.h"
 #include "core/log.h"
@@ -405,6 +406,12 @@ Bool ScatterObject::press(BaseObject& object, Int32 button) {
     object.SetDirty(dirty::dirtyData);
     EventAdd();
     return true;
+}
+
+Bool ScatterObject::Message(BaseList2D* node, Int32 type, void* data) {
+    constexpr Int32 kFiles[] = {file};
+    if (node && getPrmInt(node, scatterParam::type, 0) == matrixFile) serveFiles(*node, kFiles, type, data);
+    return SceneObject::Message(node, type, data);
 }
 
 Bool ScatterObject::GetDDescription(BaseList2D* node, Description* description, Int32& flags) {

@@ -19,6 +19,7 @@ public:
 
     ScatterObject();
     Bool Init(BaseList2D* node) override;
+    Bool Message(BaseList2D* node, Int32 type, void* data) override;
     Bool GetDDescription(BaseList2D* node, Description* description, Int32& flags) override;
     Bool AddToExecution(BaseObject* object, PriorityList* list) override;
     BaseObject* GetVirtualObjects(BaseObject* object, HierarchyHelp* help) override;

@@ -1,6 +1,7 @@
 #include "plugins/objects/volumeObject.h"
 
 #include "catalogues/pluginIds.h"
+#include "core/files/nodeFiles.h"
 #include "core/files/texturePath.h"
 #include "core/log.h"
 #include "core/nodes/description.h"
@@ -52,7 +53,8 @@ public:
         if (node && data && type == nodeMessage::collectAssets)
             for (const String& path : findVolumeFiles(*static_cast<BaseObject*>(node)))
                 static_cast<AssetData*>(data)->Add(Filename(path), nullptr);
-        if (node && data && type == nodeMessage::renameAsset) rename(*node, *static_cast<RenameAssetData*>(data));
+        if (node && data && type == nodeMessage::renameAsset)
+            renameFile(*node, file, *static_cast<RenameAssetData*>(data));
         return SceneObject::Message(node, type, data);
     }
 
@@ -138,13 +140,6 @@ private:
         default:
             createDefaultMedium(object, button == fireButton);
         }
-    }
-
-    static void rename(BaseList2D& object, RenameAssetData& asset) {
-        if (getPrmFilename(&object, file, {}) != asset.oldName) return;
-        object.GetDataInstance()->SetFilename(file, asset.newName);
-        ++asset.changes;
-        object.SetDirty(dirty::dirtyData);
     }
 
     void drawFog(BaseObject& object, BaseDraw& view, BaseDrawHelp& help) {

@@ -18,6 +18,8 @@ namespace {
 // The diameter of the opening and the f-stop, one made from the other.
 constexpr Float kLens = 2.5, kDefaultStop = 2.8;
 
+constexpr KeptLut kLut{lutFile, lutPresetFile};
+
 class LumoraCameraTag : public WithScriptLists<RenderTag, scriptCategory, script> {
 public:
     LumoraCameraTag()
@@ -56,7 +58,11 @@ public:
         }
         if (!data) return false;
         followLutPreset(values);
-        if (type == nodeMessage::collectAssets) addAssets(values, *static_cast<AssetData*>(data));
+        if (type == nodeMessage::collectAssets) collectLuts(values, kLut, *static_cast<AssetData*>(data));
+        if (type == nodeMessage::renameAsset &&
+            renameLut(values, kLut, node->GetDocument(), *static_cast<RenameAssetData*>(data)) &&
+            values.GetFilename(lutPresetFile).IsEmpty())
+            values.SetInt32(nodes::cameraTagParam::lutPreset, 0);
         if (type == nodeMessage::parameterSet) coupleAperture(values, getDescCommandId(data));
         return RenderTag::Message(node, type, data) && TagData::Message(node, type, data);
     }
@@ -134,12 +140,6 @@ private:
         const auto& luts = customLuts->files;
         if (chosen == 0) values.SetFilename(lutPresetFile, {});
         if (chosen >= 1 && chosen <= std::ssize(luts)) values.SetFilename(lutPresetFile, Filename(luts[chosen - 1]));
-    }
-
-    static void addAssets(const BaseContainer& values, AssetData& assets) {
-        if (const Filename file = values.GetFilename(lutFile); !file.IsEmpty()) assets.Add(file, nullptr);
-        if (const Filename file = values.GetFilename(lutPresetFile); !file.IsEmpty())
-            assets.Add(Filename(customLuts->folder) + file, nullptr);
     }
 
     // An opening of 0 is a pinhole, which has no f-stop.

@@ -3,6 +3,7 @@
 #include "catalogues/choices.h"
 #include "catalogues/nodes/ids.h"
 #include "core/files/imageSequence.h"
+#include "core/files/nodeFiles.h"
 #include "core/files/texturePath.h"
 #include "core/liveRender.h"
 #include "core/nodes/description.h"
@@ -82,9 +83,9 @@ void openImage(const Filename& file) {
         showFolder(file.GetDirectory());
 }
 
-static Bool rename(BaseList2D* node, RenameAssetData& request) {
+Bool ImageFileNode::rename(BaseList2D* node, RenameAssetData& request) {
     BaseContainer& values = *node->GetDataInstance();
-    if (request.oldName.GetString() != values.GetString(fileText)) return false;
+    if (!isSameFile(node->GetDocument(), values.GetString(fileText), request.oldName)) return false;
     values.SetString(fileText, request.newName.GetString());
     values.SetFilename(file, request.newName);
     ++request.changes;

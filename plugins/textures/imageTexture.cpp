@@ -122,11 +122,14 @@ void collectFrames(BaseList2D* node, AssetData& assets) {
         first = getSequenceFrame(document->GetFps(), static_cast<BaseShader*>(node), document->GetTime());
         last = first + 1;
     }
-    for (Int32 frame = first; frame <= last; ++frame) {
-        const String shown = frameName(name, digits, position, frame);
+    constexpr Int64 kMostFrames = 100'000; // a range may be much longer than what is there
+    const std::size_t before = assets.GetAssets().size();
+    for (Int64 frame = first; frame <= std::min<Int64>(last, first + kMostFrames); ++frame) {
+        const String shown = frameName(name, digits, position, Int32(frame));
         const String path = resolveTexturePath(document, shown, suggested, true);
         if (!path.IsEmpty() && GeFExist(path)) assets.Add(shown, node, file);
     }
+    if (assets.GetAssets().size() == before) assets.Add(name, node, file); // so that somebody misses it
 }
 
 } // namespace

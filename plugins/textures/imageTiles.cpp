@@ -72,3 +72,12 @@ void ImageTiles::collectFiles(BaseList2D* node, AssetData& assets) {
     for (const std::string& file : getTileFiles(static_cast<const BaseShader*>(node), getFile(node)))
         if (GeFExist(Filename(file))) assets.Add(file, node, nodes::imageTexture::file);
 }
+
+// A pattern of the user's own takes what the new name begins with.
+Bool ImageTiles::rename(BaseList2D* node, RenameAssetData& request) {
+    if (!ImageFileNode::rename(node, request)) return false;
+    const String before = request.oldName.GetFileString(), now = request.newName.GetFileString();
+    const String own = getPrmString(node, pattern), added = now.Left(now.GetLength() - before.GetLength());
+    if (!own.IsEmpty() && now == added + before) node->GetDataInstance()->SetString(pattern, added + own);
+    return true;
+}

@@ -10,4 +10,5 @@ public:
 protected:
     void press(BaseList2D* node, Int32 button, const String& formerFile) override;
     void collectFiles(BaseList2D* node, AssetData& assets) override;
+    Bool rename(BaseList2D* node, RenameAssetData& request) override;
 };

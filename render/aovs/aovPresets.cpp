@@ -119,11 +119,15 @@ Bool saveRenderAovs(const BaseVideoPost* videoPost) {
     std::vector<AovList> lists = readLists();
     lists.insert(lists.begin(), readAovs(videoPost));
     lists.resize(std::min(lists.size(), kMostLists));
+    const Filename path = GeGetC4DPath(hostFolder::preferencesFolder) + kListFile;
     HyperFile file;
-    Bool written = openUserFile(file, kListFile, FILEOPEN_WRITE);
+    Bool written = openUserFile(file, getFreshFile(kListFile), FILEOPEN_WRITE);
     for (const AovList& list : lists) written = written && writeList(file, list);
-    written = written && file.Close();
-    logPrint(written ? "The AOV list is saved" : "The AOV list cannot be saved");
+    written = written && file.Close() && replaceByFresh(path);
+    if (written)
+        logPrint("The AOV list is saved");
+    else
+        reportFailure("The AOV list cannot be saved to " + path.GetString());
     return written;
 }
 

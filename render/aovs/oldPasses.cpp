@@ -13,24 +13,39 @@ namespace param = nodes::renderAovParam;
 
 namespace {
 
-constexpr Int32 kDenoisedBeauty = 3380;
+// Parameters of the video post in older documents.
+namespace old {
+enum : Int32 {
+    includeEnvironment = 3325,
+    uvMax = 3339,
+    infoSampling = 3351,
+    zDepthMax = 3352,
+    aoDistance = 3354,
+    infoSamples = 3356,
+    maxSpeed = 3358,
+    denoisedBeauty = 3380,
+    passFlag = 3450,
+    passInt1 = 3470,
+    passInt2 = 3476,
+};
+}
 
 // Parameters of the new node, and where the video post kept them.
 constexpr struct {
     NodeType type;
-    Int32 id, old;
+    Int32 id, former;
 } kOptions[] = {
-    {NodeType::aoAov, param::aoDistance, 3354},
-    {NodeType::postProcessingAov, param::includeEnvironment, 3325},
-    {NodeType::uvCoordinatesAov, param::uvMax, 3339},
-    {NodeType::zDepthAov, param::zDepthMax, 3352},
+    {NodeType::aoAov, param::aoDistance, old::aoDistance},
+    {NodeType::postProcessingAov, param::includeEnvironment, old::includeEnvironment},
+    {NodeType::uvCoordinatesAov, param::uvMax, old::uvMax},
+    {NodeType::zDepthAov, param::zDepthMax, old::zDepthMax},
 };
 
-AovInfo toAov(const RenderPassEntry& pass, const BaseContainer& old) {
+AovInfo toAov(const RenderPassEntry& pass, const BaseContainer& options) {
     BaseContainer values;
     values.SetInt32(param::type, Int32(pass.aovNodeType));
     for (const auto& option : kOptions)
-        if (option.type == pass.aovNodeType) values.SetData(option.id, old.GetData(option.old));
+        if (option.type == pass.aovNodeType) values.SetData(option.id, options.GetData(option.former));
     AovInfo aov;
     aov.fromContainer(findAovInfo(pass.aovNodeType).name, values);
     aov.subValue = pass.subIndex;
@@ -39,17 +54,16 @@ AovInfo toAov(const RenderPassEntry& pass, const BaseContainer& old) {
 
 // The options that all info passes share.
 void convertInfoOptions(BaseContainer& settings) {
-    settings.SetBool(3702, settings.GetBool(3450));
-    settings.SetInt32(3703, settings.GetInt32(3470));
-    settings.SetInt32(3704, settings.GetInt32(3476));
-    settings.SetInt32(videoPostParam::infoSamples, Int32(settings.GetFloat(3356)));
-    settings.SetInt32(videoPostParam::infoSampling, settings.GetInt32(3351));
+    settings.SetBool(videoPostParam::passFlag, settings.GetBool(old::passFlag));
+    settings.SetInt32(videoPostParam::passInt1, settings.GetInt32(old::passInt1));
+    settings.SetInt32(videoPostParam::passInt2, settings.GetInt32(old::passInt2));
+    settings.SetInt32(videoPostParam::infoSamples, Int32(settings.GetFloat(old::infoSamples)));
+    settings.SetInt32(videoPostParam::infoSampling, settings.GetInt32(old::infoSampling));
 }
 
 } // namespace
 
 void convertOldRenderPasses(BaseVideoPost* videoPost) {
-    constexpr Int32 kOldMaxSpeed = 3358;
     BaseContainer* settings = videoPost ? videoPost->GetDataInstance() : nullptr;
     if (!settings || !liveSettings) return;
     {
@@ -57,7 +71,7 @@ void convertOldRenderPasses(BaseVideoPost* videoPost) {
         clearRenderAovs(videoPost);
         for (const RenderPassEntry& pass : liveSettings->passes) {
             if (!settings->GetBool(pass.containerId)) continue;
-            if (pass.containerId == kDenoisedBeauty) {
+            if (pass.containerId == old::denoisedBeauty) {
                 settings->SetBool(videoPostParam::denoisedBeautyPass, true);
                 continue;
             }
@@ -66,7 +80,7 @@ void convertOldRenderPasses(BaseVideoPost* videoPost) {
                      numberText(pass.subIndex));
             BaseShader* aov = addRenderAovFromInfo(videoPost, toAov(pass, *settings));
             if (aov && pass.aovNodeType == NodeType::motionVectorAov)
-                aov->SetParameter(param::maxSpeed, settings->GetFloat(kOldMaxSpeed));
+                aov->SetParameter(param::maxSpeed, settings->GetFloat(old::maxSpeed));
         }
         convertInfoOptions(*settings);
     }

@@ -57,6 +57,9 @@ enum : int {
     renderLayerOn = 3400, // the others only by their shadows and mirror images
     renderLayer = 3401,
     renderLayerInverted = 3402,
+    passFlag = 3702, // for the engine alone, as the next two
+    passInt1 = 3703,
+    passInt2 = 3704,
     infoSamples = 3705, // of passes that show facts
     infoSampling = 3706,
     opacityThreshold = 3707,

@@ -7,6 +7,7 @@
 #include "core/nodes/parameter.h"
 #include "core/numberText.h"
 #include "core/objects/camera.h"
+#include "core/objects/document.h"
 #include "core/objects/xParticles.h"
 #include "plugins/objects/scatterObject.h"
 #include "res/description/LumoraObjectTag.h"
@@ -66,17 +67,14 @@ void MotionProcessor::clear() {
 }
 
 Bool MotionProcessor::prepareDocument(BaseDocument* document) {
-    AutoFree<AliasTrans> links(AliasTrans::Alloc());
-    if (!links || !links->Init(document)) return false;
-    auto* copy = static_cast<BaseDocument*>(document->GetClone(copyFlag::copyDocument, links.get()));
+    AutoFree<BaseDocument> copy = copyDocument(document);
     if (!copy) {
         logPrint("Could not copyed current document.");
         return false;
     }
-    links->TranslateLinks();
-    MultiMessage(copy, nodeMessage::documentCloned, copy);
+    MultiMessage(copy.get(), nodeMessage::documentCloned, copy.get());
     BaseDocument::Free(evalDocument);
-    evalDocument = copy;
+    evalDocument = copy.release();
     return true;
 }
 

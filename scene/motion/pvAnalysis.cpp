@@ -6,6 +6,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
 #include "core/numberText.h"
+#include "core/objects/document.h"
 #include "materials/materialMaintenance.h"
 #include "scene/sceneWalk.h"
 
@@ -114,14 +115,6 @@ void analyzeFrame(PvAnalysis& analysis, BaseThread* thread) {
     analysis.frameObjects = readFrame(&document);
     for (const ObjectSettings& record : analysis.frameObjects) track(analysis, record);
     markStale(analysis);
-}
-
-AutoFree<BaseDocument> copyDocument(const BaseDocument* document) {
-    AutoFree<AliasTrans> links(AliasTrans::Alloc());
-    if (!document || !links || !links->Init(document)) return {};
-    AutoFree<BaseDocument> copy(static_cast<BaseDocument*>(document->GetClone(copyFlag::copyDocument, links.get())));
-    if (copy) links->TranslateLinks();
-    return copy;
 }
 
 } // namespace

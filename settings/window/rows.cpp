@@ -138,10 +138,8 @@ void showValue(SubDialog& dialog, Int32 gadget, const Look& look, const Field& f
         dialog.SetBool(gadget, value.GetFloat(gadget) != 0);
     } else if (look.choices.empty()) {
         dialog.SetFloat(gadget, value.GetFloat(gadget));
-    } else { // what the list does not know renders like the usual entry, and stays
-        Int32 entry = toGadget(look, value.GetInt32(gadget));
-        if (entry < 0 && usual) entry = toGadget(look, usual.toInt());
-        dialog.SetInt32(gadget, entry < 0 ? toGadget(look, look.choices.front().id) : entry);
+    } else {
+        dialog.SetInt32(gadget, toGadget(look, findShownChoice(look, value.GetInt32(gadget), usual)));
     }
 }
 

@@ -45,6 +45,8 @@ TEST_F(VideoPostViewTest, ShowsWhatFitsTheOptions) {
     constexpr Int32 kScatterDepth = 3184, kSunSwitch = 3174;
     EXPECT_EQ(view.read(DescID(kScatterDepth)).GetInt32(), 8); // what nobody has set yet shows as it renders
     EXPECT_TRUE(isShown(kSunSwitch));
+    constexpr Int32 kCompatibility = 3124;
+    EXPECT_TRUE(find(kCompatibility)->GetContainer(descKey::choices).Has(view.read(DescID(kCompatibility)).GetInt32()));
 
     EXPECT_EQ(choices(colorChoice), (std::set<Int32>{0, 1, 2, 3, 1000}));
     view.edit(DescID(bufferType), 0);

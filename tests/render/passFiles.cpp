@@ -166,24 +166,50 @@ TEST_F(PassFilesThreadsTest, TemplatesPutPassesTogether) {
     EXPECT_LT(most, 1e-3);
 }
 
-TEST_F(PassFilesThreadsTest, LightsAreMixedAfterwards) {
-    using namespace videoPostParam;
+class LightMixThreadsTest : public PassFilesThreadsTest {
+protected:
     enum : Int32 { lightId = 1822, firstLight = 2, firstSwitch = 1700, lights = 10, step = 6 };
-    useFrames(0, 0);
-    BaseVideoPost* videoPost = document->GetActiveRenderData()->GetFirstVideoPost();
-    answerPopup(Int32(Lumora::NodeType::lightAov));
-    AttributeView view({videoPost});
-    view.press(DescID(addAovButton));
-    setPrmInt(options().GetLink(firstAov + options().GetInt32(aovCount) - 1, document), lightId, firstLight);
-    setPrmInt(videoPost, outputTemplate, lightMixTemplate);
-    view.press(DescID(templateButton));
+
+    // A mixer, and beside it the pass of the first lamp.
+    void SetUp() override {
+        using namespace videoPostParam;
+        PassFilesThreadsTest::SetUp();
+        useFrames(0, 0);
+        BaseVideoPost* videoPost = document->GetActiveRenderData()->GetFirstVideoPost();
+        answerPopup(Int32(Lumora::NodeType::lightAov));
+        AttributeView view({videoPost});
+        view.press(DescID(addAovButton));
+        setPrmInt(options().GetLink(firstAov + options().GetInt32(aovCount) - 1, document), lightId, firstLight);
+        setPrmInt(videoPost, outputTemplate, lightMixTemplate);
+        view.press(DescID(templateButton));
+    }
+    void mixFirstLight(const Vector& color, Float power) const {
+        BaseList2D* mixer = options().GetLink(videoPostParam::firstAovInput, document);
+        for (Int32 light = 0; light < lights; ++light)
+            mixer->SetParameter(firstSwitch + light * step, light == firstLight);
+        mixer->SetParameter(firstSwitch + firstLight * step + 1, color);
+        mixer->SetParameter(firstSwitch + firstLight * step + 2, power);
+    }
+};
+
+TEST_F(LightMixThreadsTest, ColorsCountInTheFirstRenderToo) {
+    mixFirstLight(Vector(0.5), 1);
+    EXPECT_EQ(render(), renderResult::ok);
+    Colors expected = layer("Light pass 1");
+    EXPECT_GT(brightest(expected), 0.1);
+    for (auto& color : expected)
+        for (Float32& part : color) part /= 2;
+    EXPECT_LT(difference(layer("Out1"), expected), 1e-3);
+}
+
+TEST_F(LightMixThreadsTest, LightsAreMixedAfterwards) {
     EXPECT_EQ(render(), renderResult::ok);
     EXPECT_LT(difference(layer("Out1"), layer("RGBA")), 1e-3); // all of them, as they are
+    const std::string file = readFile(home.path + "/passes/" + *files().begin());
+    for (const char* pass : {"Ambient light", "Sun light", "Light pass 1", "Light pass 8"})
+        EXPECT_NE(file.find(pass), file.npos) << pass; // the user's own one takes the place of none
 
-    BaseList2D* mixer = options().GetLink(firstAovInput, document);
-    for (Int32 light = 0; light < lights; ++light) mixer->SetParameter(firstSwitch + light * step, light == firstLight);
-    mixer->SetParameter(firstSwitch + firstLight * step + 1, Vector(1, 0, 0));
-    mixer->SetParameter(firstSwitch + firstLight * step + 2, 2.0);
+    mixFirstLight(Vector(1, 0, 0), 2);
     EXPECT_EQ(render(), renderResult::ok);
     Colors expected = layer("Light pass 1");
     EXPECT_GT(brightest(expected), 0.1);
@@ -230,6 +256,7 @@ TEST_F(PassFilesThreadsTest, IdsKeepAllTheirBitsAndNames) {
     enum : Int32 { hostExr = 3, png = 6, engineExr = 8 };
     enum : Int32 { whole = 0, none = 0, all, found };
     useFrames(0, 0);
+    setSamples(16);
     BaseList2D* aov = options().GetLink(videoPostParam::firstAov, document);
     aov->SetParameter(kType, Int32(Lumora::NodeType::cryptomatteAov));
     aov->SetParameter(kCryptoType, kObjectNames);
@@ -239,11 +266,16 @@ TEST_F(PassFilesThreadsTest, IdsKeepAllTheirBitsAndNames) {
         Int32 format, depth, compression;
         Bool multiLayer;
         Int32 send = videoPostParam::updateFrames, moving = all;
-    } kFiles[] = {{engineExr, floats, zip, false},  {engineExr, halves, dwaa, false, whole},
-                  {engineExr, halves, pxr24, true}, {hostExr, halves, dwaa, true, videoPostParam::updateFrames, none},
-                  {hostExr, halves, zip, false},    {png, bytes, zip, false, videoPostParam::updateFrames, found}};
+        Bool hasMask = false; // of a render layer, which is rendered after the picture
+    } kFiles[] = {{engineExr, floats, zip, false},
+                  {engineExr, halves, dwaa, false, whole},
+                  {engineExr, halves, pxr24, true},
+                  {hostExr, halves, dwaa, true, videoPostParam::updateFrames, none},
+                  {hostExr, halves, zip, false},
+                  {png, bytes, zip, false, videoPostParam::updateFrames, found},
+                  {png, bytes, zip, false, whole, all, true}};
     std::vector<Colors> ids;
-    for (const auto& [format, depth, compression, multiLayer, send, moving] : kFiles) {
+    for (const auto& [format, depth, compression, multiLayer, send, moving, hasMask] : kFiles) {
         SCOPED_TRACE(format * 100 + compression);
         std::filesystem::remove_all(home.path + "/passes");
         options().SetInt32(videoPostParam::passFormat, format);
@@ -252,18 +284,20 @@ TEST_F(PassFilesThreadsTest, IdsKeepAllTheirBitsAndNames) {
         options().SetBool(videoPostParam::multiLayerFile, multiLayer);
         options().SetInt32(videoPostParam::sendMode, send);
         options().SetInt32(videoPostParam::analysisMode, moving);
+        options().SetBool(videoPostParam::firstLayerMask, hasMask);
         ASSERT_EQ(render(), renderResult::ok);
-        ASSERT_EQ(files().size(), 1u);
-        const std::string name = *files().begin();
+        ASSERT_EQ(files().size(), hasMask ? 2u : 1u);
+        const std::string name = *files().begin(); // "Crypto..." comes before the mask
         ids.push_back(read(name));
         EXPECT_EQ(ids.back(), ids.front());
         const std::string file = readFile(home.path + "/passes/" + name);
         EXPECT_NE(file.find("cryptomatte/"), file.npos);
         EXPECT_TRUE(std::regex_search(file, std::regex(R"("Mirror ball":"[0-9a-f]{8}")")));
     }
-    std::set<Float32> names;
-    for (const auto& [id, share, next] : ids[0]) names.insert(id);
+    std::set<Float32> names, shares;
+    for (const auto& [id, share, next] : ids[0]) names.insert(id), shares.insert(share);
     EXPECT_GT(names.size(), 4u);
+    EXPECT_GT(shares.size(), 8u); // smooth edges
 }
 
 TEST_F(PassFilesThreadsTest, ADenoisedPictureHasAFileWhenAskedFor) {

@@ -37,13 +37,13 @@ void copyRows(const ApiRenderImage& image, Int32 components, BaseBitmap& target)
     }
 }
 
-void scaleColors(BaseBitmap& bitmap, Float32 factor) {
+void scaleColors(BaseBitmap& bitmap, Float32 factor, Float32 offset) {
     const Int32 width = bitmap.GetBw();
     std::vector<std::array<Float32, 4>> row(std::size_t(width), std::array<Float32, 4>{});
     for (Int32 y = 0; y < bitmap.GetBh(); ++y) {
         bitmap.GetPixelCnt(0, y, width, row.data(), sizeof(row[0]), colorMode::ARGBFloat);
         for (auto& argb : row)
-            for (Int32 c = 1; c < 4; ++c) argb[c] *= factor;
+            for (Int32 c = 1; c < 4; ++c) argb[c] = argb[c] * factor + offset;
         bitmap.SetPixelCnt(0, y, width, row.data(), sizeof(row[0]), colorMode::ARGBFloat, writeFlag::setPixelFlag30);
     }
 }
@@ -105,15 +105,18 @@ Bool RenderBuffer::StoreAllRenderPasses(const Request& request) {
     if (hasImage && passes.empty()) return true;
     logMsg(LOG_RENDER, "StoreAllRenderPasses: passCnt:" + numberText(passes.size()));
     const Float64 start = GeGetMilliSeconds();
-    TonemappedImages result;
-    if (passes.empty() ||
-        !ApiRenderEngine::synchronousTonemap(passes.data(), UInt32(passes.size()), request.bufferType, false,
-                                             request.colorSpace, request.alphaType, result.images)) {
+    Bool tonemapped = false, stored = false;
+    const std::size_t atOnce = request.isFinished ? 1 : passes.size();
+    for (std::size_t i = 0; i < passes.size(); i += atOnce) {
+        TonemappedImages result;
+        tonemapped |= ApiRenderEngine::synchronousTonemap(&passes[i], UInt32(atOnce), request.bufferType, false,
+                                                          request.colorSpace, request.alphaType, result.images);
+        for (const ApiRenderImage& image : result.images) stored |= addLayer(image, request);
+    }
+    if (!tonemapped) {
         logPrint("Failed to tonemap the render passes!");
         return false;
     }
-    Bool stored = false;
-    for (const ApiRenderImage& image : result.images) stored |= addLayer(image, request);
     logMsg(LOG_RENDER, "stored passes in:" + String::FloatToString(GeGetMilliSeconds() - start) + "msec");
     return stored;
 }
@@ -161,7 +164,9 @@ void RenderBuffer::fitRanges(const ApiNode* renderTarget) {
         if (range == std::end(kRanges)) continue;
         MultipassBitmap* layer = findPassLayer(range->pass);
         const Float32 most = aov->getPinFloat(range->most);
-        if (layer && most > 0) scaleColors(*layer, 1 / most);
+        if (!layer || most <= 0) continue;
+        const Bool hasDirection = range->pass == Lumora::renderPass::motionVector; // no movement is middle grey
+        scaleColors(*layer, (hasDirection ? 0.5F : 1.0F) / most, hasDirection ? 0.5F : 0.0F);
     }
 }
 

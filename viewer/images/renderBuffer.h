@@ -20,10 +20,12 @@ public:
         Bool beauty = true, denoisedBeauty = true;
         std::vector<Int32> passes = {}; // empty: all that are rendered
         Int32 layerMask = 0;            // the layers' sub-id
+        Bool isFinished = false;        // the engine adds nothing more: one pass after the other needs little memory
     };
     // Adds a layer for each pass; there may be none. False: the engine has no image, or there is no memory.
     Bool StoreAllRenderPasses(const Request& request);
-    // For files that hold no distances: they become shares of the greatest one that the AOV names.
+    // For files that hold no distances: they become shares of the greatest one that the AOV names, and movements to the
+    // left and up are darker than middle grey.
     void fitRanges(const Lumora::ApiNode* renderTarget);
     // What rendered it, for how long and how well: the kernel of the render target, and the present statistics.
     void describe(const Lumora::ApiNode* renderTarget);

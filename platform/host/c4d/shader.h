@@ -29,6 +29,7 @@ protected:
     friend struct ShaderAccess;
     explicit BaseShader(Int32 type);
     ~BaseShader() override;
+    Bool HandleMessage(Int32 type, void* data) override;
 
 private:
     std::unique_ptr<struct ShaderLook> look;

@@ -1,7 +1,10 @@
 #include "platform/host/rendering/sequences.h"
 
-#include "c4d/container.h"
+#include "c4d/customData.h"
+#include "c4d/document.h"
 #include "c4d/files.h"
+#include "c4d/messages.h"
+#include "c4d/shader.h"
 
 #include <algorithm>
 #include <cmath>
@@ -61,16 +64,50 @@ void setFrame(Filename& file, Int32 frame) {
     file.SetFile(name.replace(start, width, number));
 }
 
+Bool isSequence(const BaseContainer& parameters) {
+    return parameters.GetInt32(firstFrame) != parameters.GetInt32(lastFrame);
+}
+
+Bool isFilm(const Filename& name) {
+    return name.CheckSuffix("avi") || name.CheckSuffix("mov") || name.CheckSuffix("mp4");
+}
+
 } // namespace
 
 Int32 readShownPicture(BaseBitmap& target, const BaseContainer& parameters, const InitRenderStruct& record) {
     Filename name = parameters.GetFilename(file), found;
     Int32 frame = -1;
-    if (parameters.GetInt32(firstFrame) != parameters.GetInt32(lastFrame)) {
+    if (isSequence(parameters)) {
         frame = findFrame(parameters, record);
-        const Bool isFilm = name.CheckSuffix("avi") || name.CheckSuffix("mov") || name.CheckSuffix("mp4");
-        if (!isFilm) setFrame(name, frame);
+        if (!isFilm(name)) setFrame(name, frame);
     }
     if (!GeFExist(name) && SearchTexture(record.documentPath, name, Filename(), found)) name = found;
     return target.Init(name, frame);
+}
+
+void collectPictures(BaseShader& shader, AssetData& assets) {
+    const BaseContainer& parameters = *shader.GetDataInstance();
+    const Filename name = parameters.GetFilename(file);
+    if (name.IsEmpty()) return;
+    const std::size_t before = assets.GetAssets().size();
+    if (isSequence(parameters) && !isFilm(name)) {
+        constexpr Int64 kMostFrames = 100'000;
+        const BaseDocument* document = shader.GetDocument();
+        const Filename folder = document ? document->GetDocumentPath() : Filename();
+        const Int64 first = parameters.GetInt32(firstFrame), last = parameters.GetInt32(lastFrame);
+        for (Int64 frame = first; frame <= std::min(last, first + kMostFrames); ++frame) {
+            Filename each = name, found;
+            setFrame(each, Int32(frame));
+            if (GeFExist(each) || SearchTexture(folder, each, Filename(), found)) assets.Add(each, &shader, file);
+        }
+    }
+    if (assets.GetAssets().size() == before) assets.Add(name, &shader, file);
+}
+
+void renamePicture(BaseShader& shader, RenameAssetData& request) {
+    BaseContainer& parameters = *shader.GetDataInstance();
+    if (parameters.GetFilename(file) != request.oldName) return;
+    parameters.SetFilename(file, request.newName);
+    ++request.changes;
+    shader.SetDirty(dirty::dirtyData);
 }

@@ -6,3 +6,6 @@
 
 // What a bitmap shader with these parameters shows at the record's time. A failure leaves the target empty.
 Int32 readShownPicture(BaseBitmap& target, const BaseContainer& parameters, const InitRenderStruct& record);
+
+void collectPictures(BaseShader& shader, AssetData& assets); // of a sequence, those that are there
+void renamePicture(BaseShader& shader, RenameAssetData& request);

@@ -255,6 +255,13 @@ struct ShaderLook {
 BaseShader::BaseShader(Int32 type) : NodeOf(type), look(std::make_unique<ShaderLook>()) {}
 BaseShader::~BaseShader() = default;
 
+Bool BaseShader::HandleMessage(Int32 type, void* data) {
+    if (GetType() != shaderType::bitmapShader || !data) return false;
+    if (type == nodeMessage::collectAssets) collectPictures(*this, *static_cast<AssetData*>(data));
+    if (type == nodeMessage::renameAsset) renamePicture(*this, *static_cast<RenameAssetData*>(data));
+    return true;
+}
+
 Int32 BaseShader::InitRender(const InitRenderStruct& record) {
     if (ShaderData* data = GetNodeData<ShaderData>()) return data->InitRender(this, record);
     std::lock_guard lock(ShaderLook::mutex);

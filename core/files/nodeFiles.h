@@ -1,0 +1,13 @@
+// Nodes that keep names of files tell the host which, and take other names when the files move.
+#pragma once
+
+#include "c4d.h"
+
+#include <span>
+
+// For `renameAsset`: both lead to one file, however they are written.
+Bool isSameFile(const BaseDocument* document, const Filename& kept, const Filename& meant);
+void renameFile(BaseList2D& node, Int32 parameter, RenameAssetData& request);
+
+// The host's messages about files, for parameters that hold a name. Other messages do nothing.
+void serveFiles(BaseList2D& node, std::span<const Int32> parameters, Int32 type, void* data);
