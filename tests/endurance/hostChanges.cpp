@@ -1,0 +1,134 @@
+// What host and live render do on the way from the scene to its picture.
+#include "catalogues/pluginIds.h"
+#include "core/engine/engineOwner.h"
+#include "core/flags.h"
+#include "core/lumoraLive.h"
+#include "core/messages.h"
+#include "platform/host/testing.h"
+#include "scene/mainGroup.h"
+#include "tests/endurance/neutralChanges.h"
+#include "tests/live/engineDescription.h"
+#include "tests/support/renderData.h"
+
+#include <filesystem>
+
+namespace {
+
+void openAgain(OpenScene& scene, const std::string& path) {
+    if (!SaveDocument(scene.document, Filename(path))) throw std::runtime_error("not saved");
+    CloseDocument(scene.document);
+    if (!LoadFile(Filename(path))) throw std::runtime_error("not opened");
+    scene.document = GetActiveDocument();
+}
+
+// Into another folder, with its images; the old one is gone.
+Bool saveElsewhere(OpenScene& scene) {
+    const std::string folder = std::filesystem::path(scene.folder).parent_path() / "elsewhere";
+    std::filesystem::create_directories(folder);
+    std::filesystem::rename(scene.folder + "/tex", folder + "/tex");
+    std::filesystem::remove_all(scene.folder);
+    openAgain(scene, folder + "/scene.c4d");
+    return true;
+}
+
+// All but the camera, into another document.
+Bool paste(OpenScene& scene) {
+    auto* other = static_cast<BaseDocument*>(scene.document->GetClone());
+    for (BaseObject* object : listFrom(other->GetFirstObject()))
+        if (object->GetType() != objectType::camera) BaseList2D::Free(object);
+    for (BaseMaterial* material : listFrom(other->GetFirstMaterial())) BaseList2D::Free(material);
+    const AutoFree<AtomArray> copied(AtomArray::Alloc());
+    for (BaseObject* object : listFrom(scene.document->GetFirstObject()))
+        if (object->GetType() != objectType::camera) copied->Append(object);
+    copyNodes(scene.document, *copied);
+    SetActiveDocument(other);
+    CloseDocument(std::exchange(scene.document, other));
+    return pasteNodes(other);
+}
+
+void follow() {
+    EventAdd();
+    if (!bench::waitUntil([] { return pendingUpdateFlags == 0 && isEngineFree(); }))
+        throw std::runtime_error("the live render does not follow");
+}
+
+// Each object and material is deleted and comes back.
+Bool deleteAndUndo(OpenScene& scene, const std::function<void()>& after) {
+    std::vector<BaseList2D*> nodes;
+    for (BaseObject* object : listFrom(scene.document->GetFirstObject())) nodes.push_back(object);
+    for (BaseMaterial* material : listFrom(scene.document->GetFirstMaterial())) nodes.push_back(material);
+    for (BaseList2D* node : nodes) {
+        scene.document->StartUndo();
+        scene.document->AddUndo(undo::UNDOTYPE_DELETE, node);
+        node->Remove();
+        scene.document->EndUndo();
+        after();
+        scene.document->DoUndo();
+        after();
+    }
+    return true;
+}
+
+// A document that is as different as can be has been rendered before.
+Bool renderAnother(OpenScene& scene) {
+    BaseDocument* own = scene.document;
+    RandomScene("plain0").open(scene.folder + "/other");
+    UnitScaleData unit;
+    unit.metres = 1;
+    GetActiveDocument()->SetParameter(documentParam::unitScale, GeData(unit));
+    startLiveRender();
+    follow();
+    SetActiveDocument(own);
+    scene.picture = OpenScene::newLiveRender;
+    return true;
+}
+
+} // namespace
+
+void startLiveRender() {
+    for (const Int32 message : {privateMessage::startEngine, privateMessage::startRender}) {
+        SpecialEventAdd(message, 0, 1);
+        bench::settle();
+    }
+}
+
+std::vector<NeutralChange> hostChanges() {
+    std::vector<NeutralChange> changes{
+        {"saved",
+         [](OpenScene& scene) {
+             openAgain(scene, scene.folder + "/saved.c4d");
+             return true;
+         }},
+        {"saved elsewhere", saveElsewhere},
+        {"pasted", paste},
+        {"deleted and undone", [](OpenScene& scene) { return deleteAndUndo(scene, [] {}); }},
+        {"without passes",
+         [](OpenScene& scene) {
+             if (RenderData* data = scene.document->GetFirstRenderData(); data && data->GetFirstVideoPost())
+                 return false;
+             addRenderer(scene.document);
+             return true;
+         }},
+        {"live",
+         [](OpenScene& scene) {
+             scene.picture = OpenScene::newLiveRender;
+             return true;
+         }},
+        {"after another document", renderAnother},
+        {"live: deleted and undone", [](OpenScene& scene) {
+             startLiveRender();
+             scene.picture = OpenScene::runningLiveRender;
+             return deleteAndUndo(scene, follow);
+         }}};
+    // The running live render follows each change.
+    std::vector<NeutralChange> edits = objectChanges();
+    for (NeutralChange& each : lookChanges()) edits.push_back(std::move(each));
+    for (const NeutralChange& edit : edits)
+        changes.push_back({"live: " + edit.name, [make = edit.make](OpenScene& scene) {
+                               startLiveRender();
+                               follow();
+                               scene.picture = OpenScene::runningLiveRender;
+                               return make(scene);
+                           }});
+    return changes;
+}
