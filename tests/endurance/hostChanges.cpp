@@ -69,6 +69,82 @@ Bool deleteAndUndo(OpenScene& scene, const std::function<void()>& after) {
     return true;
 }
 
+// ---- Any edits beside the live render
+
+// Moves, hides or deletes an object, gives any node other values, undoes and redoes.
+std::string editAtRandom(OpenScene& scene) {
+    BaseDocument& document = *scene.document;
+    RandomScene& random = scene.random;
+    std::vector<BaseList2D*> nodes = allNodes(document);
+    if (random.chance(0.5)) std::erase_if(nodes, [](BaseList2D* node) { return !dynamic_cast<BaseObject*>(node); });
+    if (nodes.empty()) return document.DoUndo() ? "undo, " : "";
+    BaseList2D* node = random.one(nodes);
+    const std::string name = " " + std::string(node->GetName().ToUtf8()) + ", ";
+    const std::size_t kind = random.pick(10);
+    if (kind == 0) return document.DoUndo() ? "undo, " : "";
+    if (kind == 1) return document.DoRedo() ? "redo, " : "";
+    auto* object = dynamic_cast<BaseObject*>(node);
+    document.StartUndo();
+    const char* done = "deal";
+    if (kind == 2 && (object || dynamic_cast<BaseTag*>(node))) {
+        document.AddUndo(undo::UNDOTYPE_DELETE, node);
+        node->Remove();
+        done = "delete";
+    } else {
+        document.AddUndo(undo::UNDOTYPE_CHANGE, node);
+        if (object && kind == 3) {
+            object->SetRenderMode(Int32(random.pick(3)));
+            done = "hide or show";
+        } else if (object && kind < 7) {
+            object->SetRelPos(object->GetRelPos() + Vector(random.between(-30, 30), random.between(-30, 30), 0));
+            done = "move";
+        } else if (kind < 6 && isAnyOf(node, {pluginId::LumoraMaterial, pluginId::StandardSurface})) {
+            const std::vector<BaseShader*> before = listFrom(node->GetFirstShader());
+            random.dealInputs(*node, 0.2, 1);
+            for (BaseShader* shader : listFrom(node->GetFirstShader()))
+                if (!std::ranges::count(before, shader)) document.AddUndo(undo::UNDOTYPE_NEW, shader);
+            done = "new inputs";
+        } else {
+            random.dealValues(*node, 0.3);
+        }
+    }
+    document.EndUndo();
+    return done + name;
+}
+
+// Where two long texts begin to differ.
+std::string showDifference(const std::string& a, const std::string& b) {
+    constexpr std::size_t kBefore = 60, kShown = 120;
+    const auto at = std::size_t(std::ranges::mismatch(a, b).in1 - a.begin());
+    const std::size_t from = at > kBefore ? at - kBefore : 0;
+    std::string text = a.substr(from, kShown) + " INSTEAD OF " + b.substr(from, kShown);
+    std::ranges::replace(text, '\n', ' ');
+    return text;
+}
+
+// The engine ends where a new send would, and once all is undone, where it began.
+Bool editBesideLiveRender(OpenScene& scene) {
+    constexpr Int32 kRounds = 6, kEdits = 5;
+    const auto describeEngine = [] { return EngineDescription().of(liveController->renderTarget); };
+    startLiveRender();
+    follow();
+    for (Int32 round = 0; round < kRounds; ++round) {
+        std::string done;
+        for (Int32 i = 0; i < kEdits; ++i) {
+            done += editAtRandom(scene);
+            follow();
+        }
+        const std::string followed = describeEngine();
+        startLiveRender();
+        follow();
+        if (const std::string sent = describeEngine(); followed != sent)
+            throw std::runtime_error("after " + done + "the engine has " + showDifference(followed, sent));
+    }
+    while (scene.document->DoUndo()) follow();
+    scene.picture = OpenScene::runningLiveRender;
+    return true;
+}
+
 // A document that is as different as can be has been rendered before.
 Bool renderAnother(OpenScene& scene) {
     BaseDocument* own = scene.document;
@@ -115,6 +191,7 @@ std::vector<NeutralChange> hostChanges() {
              return true;
          }},
         {"after another document", renderAnother},
+        {"live: edited at random", editBesideLiveRender},
         {"live: deleted and undone", [](OpenScene& scene) {
              startLiveRender();
              scene.picture = OpenScene::runningLiveRender;

@@ -76,7 +76,7 @@ constexpr const char* kMixedMaterials[] = {
 };
 constexpr const char* kHostMaterial[] = {"mat @m { }"};
 
-#define BENT "points 9 { -40 0 -40 0 30 -40 40 0 -40 -40 20 0 0 8 0 40 20 0 -40 0 40 0 30 40 40 0 40 } " \
+#define BENT "points 9 { -40 0 -40 5 30 -40 40 0 -40 -40 20 3 4 8 2 40 20 0 -40 0 40 3 30 40 40 0 40 } " \
     "polygons 4 { 0 3 4 1 1 4 5 2 3 6 7 4 4 7 8 5 } " \
     "tag uvw { uv 4 { 0 1 0 .5 .5 .5 .5 1 .5 1 .5 .5 1 .5 1 1 0 .5 0 0 .5 0 .5 .5 .5 .5 .5 0 1 0 1 .5 } } "
 // $p its place, $a an angle, $t its texture tag, $i its number; what follows the last brace stands in its block.

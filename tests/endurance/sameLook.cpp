@@ -4,6 +4,7 @@
 //   SCENES   random scenes by kind and seed, and files: "plain1-40,mixed7,hosts3-5,room.c4d"
 //   CHANGES  names with commas; without any all
 //   JOBS     renders side by side
+//   SAMPLES  a pixel: more of them show whether a small difference is noise
 //   KEEP     a folder in which the scenes and pictures of pairs that differ are left
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineOwner.h"
@@ -20,6 +21,7 @@
 #include <unistd.h>
 
 #include <cmath>
+#include <deque>
 #include <iostream>
 #include <sstream>
 
@@ -27,7 +29,9 @@ namespace {
 
 using Lumora::NodeType;
 
-constexpr Int32 kWidth = 120, kHeight = 80, kSamples = 8;
+constexpr Int32 kWidth = 120, kHeight = 80;
+constexpr unsigned kLongest = 600; // seconds, on a busy machine too
+constexpr std::size_t kShortTrial = 12;
 constexpr std::pair<const char*, NodeType> kPasses[] = { // in the order of the picture's layers
     {"diffuse", NodeType::diffuseAov},
     {"emitters", NodeType::emittersAov},
@@ -51,11 +55,17 @@ constexpr std::pair<const char*, NodeType> kPasses[] = { // in the order of the 
 constexpr std::size_t kImages = 1 + std::size(kPasses);
 using Image = std::array<Float32, std::size_t(kWidth) * kHeight * 3>;
 
+int numberFrom(const char* variable, int otherwise) {
+    const char* const text = std::getenv(variable);
+    return text ? std::atoi(text) : otherwise;
+}
+const Int32 kSamples = numberFrom("SAMPLES", 8);
+
 // What a process hands back, in memory that it shares with its parent.
 struct Outcome {
     enum State : Int32 { crashed, done, nothingToChange, failed };
     State state = crashed;
-    char error[500] = "";
+    char error[1000] = "";
     Bool hasPasses = false;
     std::array<Image, kImages> images;
 };
@@ -67,12 +77,13 @@ void readImage(const BaseBitmap& bitmap, Image& image) {
         bitmap.GetPixelCnt(0, y, kWidth, &image[std::size_t(y) * kWidth * 3], 3 * sizeof(Float32), colorMode::RGBFloat);
 }
 
-void writeImage(const Image& image, const std::string& path) {
+// All below each other.
+void writeImages(const std::array<Image, kImages>& images, const std::string& path) {
     const AutoFree<BaseBitmap> bitmap(BaseBitmap::Alloc());
-    bitmap->Init(kWidth, kHeight);
-    for (Int32 y = 0; y < kHeight; ++y)
-        bitmap->SetPixelCnt(0, y, kWidth, &image[std::size_t(y) * kWidth * 3], 3 * sizeof(Float32),
-                            colorMode::RGBFloat);
+    bitmap->Init(kWidth, kHeight * Int32(kImages));
+    for (Int32 y = 0; y < kHeight * Int32(kImages); ++y)
+        bitmap->SetPixelCnt(0, y, kWidth, &images[std::size_t(y / kHeight)][std::size_t(y % kHeight) * kWidth * 3],
+                            3 * sizeof(Float32), colorMode::RGBFloat);
     bitmap->Save(Filename(path), fileFormat::FILTER_PNG, nullptr, 0);
 }
 
@@ -157,7 +168,7 @@ void run(const Task& task, Outcome& result) {
         renderFinal(*scene.document, task.samples, result);
     else
         renderLive(result, scene.picture == OpenScene::runningLiveRender);
-    if (!kept.empty()) writeImage(result.images[0], kept + ".png");
+    if (!kept.empty()) writeImages(result.images, kept + ".png");
     result.state = Outcome::done;
 }
 
@@ -171,6 +182,7 @@ public:
         std::cout.flush();
         id = fork();
         if (id != 0) return;
+        alarm(kLongest);
         try {
             run(task, *result);
         } catch (const std::exception& caught) {
@@ -241,8 +253,10 @@ Difference compare(const Image& plain, const Image& finer, const Image& changed)
 
 // Empty: they look the same.
 std::string describe(const Outcome& plain, const Outcome& finer, const Outcome& changed) {
+    if (plain.state != Outcome::done || finer.state != Outcome::done) return std::string(" no picture: ") + plain.error;
     if (changed.state == Outcome::nothingToChange) return {};
-    if (changed.state != Outcome::done) return std::string(" ") + (*changed.error ? changed.error : "it crashed");
+    if (changed.state != Outcome::done)
+        return std::string(" ") + (*changed.error ? changed.error : "it crashed, or did not end");
     std::ostringstream text;
     for (std::size_t i = 0; i < (changed.hasPasses ? kImages : 1); ++i) {
         const auto [most, share] = compare(plain.images[i], finer.images[i], changed.images[i]);
@@ -287,25 +301,25 @@ std::vector<NeutralChange> wantedChanges() {
     return changes;
 }
 
-} // namespace
-
-TEST(SameLook, StaysWithoutReasonToChange) {
-    const std::vector<NeutralChange> changes = wantedChanges();
-    const char* const jobs = std::getenv("JOBS");
-    for (const std::string& scene : wantedScenes()) {
-        std::vector<Task> tasks{{.scene = scene}, {.scene = scene, .samples = 2 * kSamples}};
-        for (const NeutralChange& change : changes) tasks.push_back({.scene = scene, .change = &change});
-        std::vector<std::unique_ptr<Process>> renders;
-        std::size_t ended = 0;
-        for (const Task& task : tasks) {
-            if (renders.size() - ended == std::size_t(jobs ? std::atoi(jobs) : 3)) renders[ended++]->wait();
-            renders.push_back(std::make_unique<Process>(task));
+// A scene as it is, and after each change.
+class Trial {
+public:
+    explicit Trial(const std::string& scene) : scene(scene) {
+        start(nullptr);
+        start(nullptr, 2 * kSamples);
+    }
+    void start(const NeutralChange* change, Int32 samples = kSamples) {
+        static const auto jobs = std::size_t(numberFrom("JOBS", 3));
+        static std::deque<std::shared_ptr<Process>> running; // of all trials
+        if (running.size() == jobs) {
+            running.front()->wait();
+            running.pop_front();
         }
+        tasks.push_back({scene, change, samples});
+        renders.push_back(running.emplace_back(std::make_shared<Process>(tasks.back())));
+    }
+    void report() const {
         const Outcome &plain = renders[0]->wait(), &finer = renders[1]->wait();
-        if (plain.state != Outcome::done || finer.state != Outcome::done) {
-            ADD_FAILURE() << scene << ": " << plain.error;
-            continue;
-        }
         for (std::size_t i = 2; i < tasks.size(); ++i) {
             const std::string difference = describe(plain, finer, renders[i]->wait());
             if (!difference.empty())
@@ -314,4 +328,26 @@ TEST(SameLook, StaysWithoutReasonToChange) {
                 for (const char* ending : {".c4d", ".png"}) std::filesystem::remove(tasks[i].file() + ending);
         }
     }
+
+private:
+    std::string scene;
+    std::vector<Task> tasks;
+    std::vector<std::shared_ptr<Process>> renders;
+};
+
+} // namespace
+
+TEST(SameLook, StaysWithoutReasonToChange) {
+    const std::vector<NeutralChange> changes = wantedChanges();
+    const std::vector<std::string> scenes = wantedScenes();
+    const Bool isShort = !std::getenv("SCENES") && !std::getenv("CHANGES"); // each scene then has a few changes
+    std::unique_ptr<Trial> last;                                            // is looked at while the next one renders
+    for (std::size_t i = 0; i < scenes.size(); ++i) {
+        auto next = std::make_unique<Trial>(scenes[i]);
+        for (std::size_t k = 0; k < changes.size(); ++k)
+            if (!isShort || k % kShortTrial == i) next->start(&changes[k]);
+        if (last) last->report();
+        last = std::move(next);
+    }
+    if (last) last->report();
 }
