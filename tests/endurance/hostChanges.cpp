@@ -2,7 +2,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineOwner.h"
 #include "core/flags.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "core/messages.h"
 #include "platform/host/testing.h"
 #include "scene/mainGroup.h"

@@ -9,12 +9,14 @@
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineOwner.h"
 #include "core/flags.h"
-#include "core/lumoraLive.h"
+#include "core/liveRender.h"
 #include "render/aovs/aovList.h"
 #include "res/description/VPrenderer.h"
 #include "tests/endurance/neutralChanges.h"
 #include "tests/support/pictureViewer.h"
 #include "tests/support/renderData.h"
+#include "viewer/imageSize.h"
+#include "viewer/images/imageTransfer.h"
 
 #include <sys/mman.h>
 #include <sys/wait.h>
@@ -122,11 +124,11 @@ void renderLive(Outcome& result, Bool isRunning) {
         EventAdd();
     else
         startLiveRender();
-    liveController->setResolution(kWidth, kHeight);
+    imageSize->setResolution(kWidth, kHeight);
     const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
     if (!bench::waitUntil([&] {
             return pendingUpdateFlags == 0 && isEngineFree() && liveController->renderState == stateFinished &&
-                   liveController->copyRenderToBitmap(image.get()) && image->GetBw() == kWidth;
+                   copyRenderToBitmap(image.get()) && image->GetBw() == kWidth;
         }))
         throw std::runtime_error("the live render does not end");
     readImage(*image, result.images[0]);
