@@ -168,6 +168,11 @@ void startLiveRender() {
     }
 }
 
+Bool hasRenderer(BaseDocument& document) {
+    const RenderData* data = document.GetActiveRenderData();
+    return data && data->GetFirstVideoPost();
+}
+
 std::vector<NeutralChange> hostChanges() {
     std::vector<NeutralChange> changes{
         {"saved",
@@ -180,8 +185,7 @@ std::vector<NeutralChange> hostChanges() {
         {"deleted and undone", [](OpenScene& scene) { return deleteAndUndo(scene, [] {}); }},
         {"without passes",
          [](OpenScene& scene) {
-             if (RenderData* data = scene.document->GetFirstRenderData(); data && data->GetFirstVideoPost())
-                 return false;
+             if (hasRenderer(*scene.document)) return false;
              addRenderer(scene.document);
              return true;
          }},

@@ -48,4 +48,5 @@ inline Bool has(BaseDocument& document, std::initializer_list<Int32> types) {
     return !allOf(document, types).empty();
 }
 void startLiveRender();                   // of the active document
+Bool hasRenderer(BaseDocument& document); // with settings of its own
 Bool isDisplaced(BaseDocument& document); // which begins at the corners of the polygons

@@ -1,5 +1,6 @@
 // Objects, lengths and time, changed without a meaning.
 #include "catalogues/nodes/boxRows.h"
+#include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
 #include "core/objects/document.h"
 #include "platform/host/nodes/nodeTree.h"
@@ -38,6 +39,12 @@ constexpr std::pair<Int32, Int32> kLengths[] = {
     {objectType::camera, cameraParam::focusDistance},
     {objectType::camera, cameraParam::nearClip},
     {objectType::camera, cameraParam::farClip},
+    {pluginId::ScatterObject, scatterParam::offset},
+    {pluginId::ScatterObject, scatterParam::fileScale},
+    {pluginId::LumoraCameraTag, nodes::cameraTagParam::focalDepth},
+    {pluginId::LumoraCameraTag, nodes::cameraTagParam::nearClip},
+    {pluginId::LumoraCameraTag, nodes::cameraTagParam::farClip},
+    {pluginId::LumoraCameraTag, nodes::cameraTagParam::bakingPosition},
     {pluginId::LumoraObjectTag, objectTagParam::particleSize},
     {pluginId::LumoraObjectTag, objectTagParam::hairRootWidth},
     {pluginId::LumoraObjectTag, objectTagParam::hairTipWidth},
@@ -59,6 +66,8 @@ std::set<Int32> lengthsOf(BaseList2D& node) {
     if (const nodes::Node* table = nodes::findForBox(node.GetType()))
         for (const nodes::Row& row : table->rows)
             if (row.conversion == nodes::Conversion::length) found.insert(row.value);
+    if (node.GetType() == pluginId::LumoraCameraTag)
+        found.erase(nodes::cameraTagParam::aperture); // in centimetres whatever the unit
     return found;
 }
 

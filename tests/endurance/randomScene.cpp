@@ -129,7 +129,7 @@ void replaceAll(std::string& text, std::string_view from, const auto& makeNew) {
 void copyImages(const std::filesystem::path& folder) {
     const std::filesystem::path images = LUMORA_EXAMPLES "/tex";
     std::filesystem::copy(images, folder, std::filesystem::copy_options::recursive);
-    const char* const kTiles[] = {"label.jpg", "hills.jpg", "oak.jpg", "label.jpg"};
+    const char* const kTiles[] = {"hills.jpg", "oak.jpg", "label.jpg", "hills.jpg"};
     for (std::size_t i = 0; i < std::size(kTiles); ++i)
         std::filesystem::copy(images / kTiles[i], folder / ("wall_" + std::to_string(i + 1) + ".jpg"));
 }

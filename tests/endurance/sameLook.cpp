@@ -52,8 +52,7 @@ constexpr std::pair<const char*, NodeType> kPasses[] = { // in the order of the 
     {"reflection filter", NodeType::reflectionFilterInfoAov},
     {"refraction filter", NodeType::refractionFilterInfoAov},
     {"roughness", NodeType::roughnessAov},
-    {"transmission filter", NodeType::transmissionFilterInfoAov},
-    {"texture coordinates", NodeType::uvCoordinatesAov}};
+    {"transmission filter", NodeType::transmissionFilterInfoAov}};
 constexpr std::size_t kImages = 1 + std::size(kPasses);
 using Image = std::array<Float32, std::size_t(kWidth) * kHeight * 3>;
 
@@ -160,6 +159,10 @@ void run(const Task& task, Outcome& result) {
     scene.document = GetActiveDocument();
     setSamples(*scene.document, task.samples);
     if (task.change && !task.change->make(scene)) {
+        result.state = Outcome::nothingToChange;
+        return;
+    }
+    if (scene.picture != OpenScene::finalFrame && hasRenderer(*scene.document)) { // which may want other colours
         result.state = Outcome::nothingToChange;
         return;
     }
