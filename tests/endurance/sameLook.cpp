@@ -258,7 +258,6 @@ Difference compare(const Image& plain, const Image& finer, const Image& changed)
 
 // Empty: they look the same.
 std::string describe(const Outcome& plain, const Outcome& finer, const Outcome& changed) {
-    if (plain.state != Outcome::done || finer.state != Outcome::done) return std::string(" no picture: ") + plain.error;
     if (changed.state == Outcome::nothingToChange) return {};
     if (changed.state != Outcome::done)
         return std::string(" ") + (*changed.error ? changed.error : "it crashed, or did not end");
@@ -301,7 +300,12 @@ std::vector<NeutralChange> wantedChanges() {
     for (const auto& more : {lookChanges(), hostChanges()}) changes.insert(changes.end(), more.begin(), more.end());
     if (const char* text = std::getenv("CHANGES")) {
         const std::vector<std::string> names = split(text);
-        std::erase_if(changes, [&](const NeutralChange& each) { return std::ranges::count(names, each.name) == 0; });
+        std::string known;
+        std::erase_if(changes, [&](const NeutralChange& each) {
+            known += "\n" + each.name;
+            return std::ranges::count(names, each.name) == 0;
+        });
+        EXPECT_EQ(changes.size(), names.size()) << "There are:" << known;
     }
     return changes;
 }
@@ -325,12 +329,16 @@ public:
     }
     void report() const {
         const Outcome &plain = renders[0]->wait(), &finer = renders[1]->wait();
+        if (plain.state != Outcome::done || finer.state != Outcome::done) {
+            ADD_FAILURE() << scene << " has no picture: " << plain.error;
+            return;
+        }
         for (std::size_t i = 2; i < tasks.size(); ++i) {
             const std::string difference = describe(plain, finer, renders[i]->wait());
             if (!difference.empty())
                 ADD_FAILURE() << scene << ", " << tasks[i].change->name << ":" << difference;
-            else
-                for (const char* ending : {".c4d", ".png"}) std::filesystem::remove(tasks[i].file() + ending);
+            else if (const std::string kept = tasks[i].file(); !kept.empty())
+                for (const char* ending : {".c4d", ".png"}) std::filesystem::remove(kept + ending);
         }
     }
 
