@@ -196,7 +196,8 @@ void handPlace(BaseObject& object, BaseObject& other) {
     }
 }
 
-// Puts something else in the place of each object at the top, but for those that others link to.
+// Puts something else in the place of each object at the top, but for those that others link to: clones on a ground,
+// for one, are counted and kept apart in the ground's own space, so that one of another size has others.
 Bool replaceObjects(BaseDocument& document, const std::function<BaseObject*(BaseObject&)>& replace) {
     if (has(document, {pluginId::RandomColor, pluginId::InstanceRange, pluginId::InstanceColor,
                        pluginId::JitteredColorCorrection})) // they count the instances
@@ -263,7 +264,8 @@ Bool refinePlanes(BaseDocument& document) {
     return !planes.empty();
 }
 
-// Polygons with four corners as two, parted as the host parts them.
+// Polygons with four corners as two, parted as the host parts them. Clones are dealt by polygons and kept apart between
+// neighbouring ones, so that they would stand elsewhere.
 Bool splitPolygons(BaseDocument& document) {
     if (isDisplaced(document) || has(document, {pluginId::ScatterObject, tagType::polygonSelection})) return false;
     const auto meshes = allOf<PolygonObject>(document, {objectType::polygon});

@@ -79,7 +79,8 @@ constexpr const char* kHostMaterial[] = {"mat @m { }"};
 #define BENT "points 9 { -40 0 -40 5 30 -40 40 0 -40 -40 20 3 4 8 2 40 20 0 -40 0 40 3 30 40 40 0 40 } " \
     "polygons 4 { 0 3 4 1 1 4 5 2 3 6 7 4 4 7 8 5 } " \
     "tag uvw { uv 4 { 0 1 0 .5 .5 .5 .5 1 .5 1 .5 .5 1 .5 1 1 0 .5 0 0 .5 0 .5 .5 .5 .5 .5 0 1 0 1 .5 } } "
-// $p its place, $a an angle, $t its texture tag, $i its number; what follows the last brace stands in its block.
+// $p its place, $a an angle, $t its texture tag, $i its number. The box of smoke is made of whole cells, for it cuts off
+// what is none.
 constexpr const char* kThings[] = {
     R"(object cube "Cube $i" { position ($p) rotation ($a 0 0) 1100 = (70 70 70) $t })",
     R"(object sphere "Sphere $i" { position ($p) rotation ($a 20 0) 1110 = 38.0 1111 = 40 $t tag phong { } })",

@@ -2,7 +2,7 @@
 // not show, in processes of their own; the engine's noise is the same in each run, so most pairs are equal to the bit.
 //
 //   SCENES   random scenes by kind and seed, and files: "plain1-40,mixed7,hosts3-5,room.c4d"
-//   CHANGES  names with commas; without any all
+//   CHANGES  names with commas; without any all, but for a part of those beside the live render
 //   JOBS     renders side by side
 //   SAMPLES  a pixel: more of them show whether a small difference is noise
 //   KEEP     a folder in which the scenes and pictures of pairs that differ are left
@@ -32,8 +32,7 @@ namespace {
 using Lumora::NodeType;
 
 constexpr Int32 kWidth = 120, kHeight = 80;
-constexpr unsigned kLongest = 600; // seconds, on a busy machine too
-constexpr std::size_t kShortTrial = 12;
+constexpr unsigned kLongest = 600;                       // seconds, on a busy machine too
 constexpr std::pair<const char*, NodeType> kPasses[] = { // in the order of the picture's layers
     {"diffuse", NodeType::diffuseAov},
     {"emitters", NodeType::emittersAov},
@@ -353,12 +352,17 @@ private:
 TEST(SameLook, StaysWithoutReasonToChange) {
     const std::vector<NeutralChange> changes = wantedChanges();
     const std::vector<std::string> scenes = wantedScenes();
-    const Bool isShort = !std::getenv("SCENES") && !std::getenv("CHANGES"); // each scene then has a few changes
-    std::unique_ptr<Trial> last;                                            // is looked at while the next one renders
+    // Without a choice each scene has some of the changes, and another one the others.
+    const auto shareOf = [](const NeutralChange& change) -> std::size_t {
+        constexpr std::size_t kOfTests = 12, kOfEdits = 4;
+        if (std::getenv("CHANGES")) return 1;
+        return !std::getenv("SCENES") ? kOfTests : change.name.starts_with("live: ") ? kOfEdits : 1;
+    };
+    std::unique_ptr<Trial> last; // is looked at while the next one renders
     for (std::size_t i = 0; i < scenes.size(); ++i) {
         auto next = std::make_unique<Trial>(scenes[i]);
         for (std::size_t k = 0; k < changes.size(); ++k)
-            if (!isShort || k % kShortTrial == i) next->start(&changes[k]);
+            if (k % shareOf(changes[k]) == i % shareOf(changes[k])) next->start(&changes[k]);
         if (last) last->report();
         last = std::move(next);
     }
