@@ -2,6 +2,7 @@
 
 #include "catalogues/category.h"
 #include "catalogues/nodes/boxRows.h"
+#include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "platform/host/testing.h"
 
@@ -103,7 +104,7 @@ constexpr const char* kThings[] = {
 constexpr Int32 kLeftOut[] = { // they need what a random tree does not give, or other things decide on them
     pluginId::RefShader, pluginId::CustomNode, pluginId::RenderPassAOV, pluginId::AOVNode, pluginId::NodeGraphTexture,
     pluginId::ImageTiles, pluginId::OslTexture, pluginId::CustomTexture, pluginId::SubtractTexture, pluginId::CustomValue,
-    pluginId::CompositeTextureLayer, pluginId::ToonRampTexture, pluginId::InstanceHighlight, shaderType::vertexMapShader,
+    pluginId::ImageTexture, pluginId::CompositeTextureLayer, pluginId::ToonRampTexture, pluginId::InstanceHighlight, shaderType::vertexMapShader,
     shaderType::moGraphMultiShader, shaderType::moGraphColorShader, shaderType::layerShader,
 };
 constexpr Int32 kCountInstances[] = {pluginId::RandomColor, pluginId::InstanceRange, pluginId::InstanceColor, pluginId::JitteredColorCorrection};
@@ -250,6 +251,11 @@ std::string RandomScene::writeText() {
 
 // ---- Values and shaders
 
+const char* RandomScene::dealImage() {
+    constexpr const char* kImages[] = {"label.jpg", "hills.jpg", "oak.jpg"};
+    return kImages[pick(std::size(kImages))];
+}
+
 GeData RandomScene::dealValue(const DescriptionElement& element, const GeData& old) {
     const BaseContainer& settings = element.settings;
     switch (element.id[0].dtype) {
@@ -306,13 +312,12 @@ BaseShader* RandomScene::dealShader(BaseList2D& owner, UInt32 categories, Int32 
         return shader;
     };
     if ((categories & NODECAT_TEXTURE) && (depth <= 0 || chance(0.25))) {
-        constexpr const char* kImages[] = {"label.jpg", "hills.jpg", "oak.jpg"};
         const Int32 type = chance(0.5)   ? pluginId::ImageTexture
                            : chance(0.5) ? pluginId::RgbSpectrum
                                          : pluginId::FloatTexture;
         BaseShader* shader = add(type);
         if (type == pluginId::ImageTexture)
-            shader->SetParameter(1100, String(kImages[pick(std::size(kImages))]));
+            shader->SetParameter(nodes::imageTexture::fileText, String(dealImage()));
         else
             dealValues(*shader, 1);
         return shader;
@@ -351,8 +356,27 @@ void RandomScene::dealInputs(BaseList2D& owner, Float share, Int32 depth) {
 
 // ---- Materials of the host
 
-void RandomScene::dealHostShader(BaseMaterial& material, Int32 link) {
-    if (BaseShader* shader = dealShader(material, NODECAT_HOSTSHADER, 1)) material.SetParameter(link, BaseLink(shader));
+void RandomScene::dealHostShader(BaseList2D& owner, Int32 link, Int32 depth) {
+    constexpr struct {
+        Int32 type, inputs[2] = {};
+    } kShaders[] = {
+        {shaderType::colorShader},
+        {shaderType::bitmapShader},
+        {shaderType::noiseShader},
+        {shaderType::gradientShader},
+        {shaderType::filterShader, {filterShaderParam::inputLink}},
+        {shaderType::colorizerShader, {colorizerShaderParam::inputLink}},
+        {shaderType::fusionShader, {fusionShaderParam::blendLink, fusionShaderParam::baseLink}},
+    };
+    const auto& [type, inputs] = kShaders[pick(depth > 0 ? std::size(kShaders) : 4)];
+    BaseShader* shader = BaseShader::Alloc(type);
+    owner.InsertShader(shader);
+    owner.SetParameter(link, BaseLink(shader));
+    if (type == shaderType::colorShader) shader->SetParameter(colorShaderParam::color, dealColor());
+    if (type == shaderType::noiseShader) shader->SetParameter(noiseShaderParam::globalScale, between(0.5, 4));
+    if (type == shaderType::bitmapShader) shader->SetParameter(bitmapShaderParam::file, Filename(dealImage()));
+    for (const Int32 input : inputs)
+        if (input) dealHostShader(*shader, input, depth - 1);
 }
 
 void RandomScene::dealHostMaterial(BaseMaterial& material) {
@@ -375,7 +399,7 @@ void RandomScene::dealHostMaterial(BaseMaterial& material) {
         if (each.color) material.SetParameter(each.color, dealColor());
         if (each.brightness) material.SetParameter(each.brightness, 1.0);
         if (!chance(0.5)) continue;
-        dealHostShader(material, each.link);
+        dealHostShader(material, each.link, 2);
         if (each.mix) material.SetParameter(each.mix, chance(0.5) ? 1.0 : between(0.2, 0.8));
     }
     const std::size_t layers = chance(0.5) ? 0 : 1 + pick(2);
@@ -395,6 +419,6 @@ void RandomScene::dealHostMaterial(BaseMaterial& material) {
                                                    {fresnelMode, Int32(pick(3))},
                                                    {fresnelIndex, between(1.2, 2.5)}};
         for (const auto& [id, value] : values) material.SetParameter(at + id, value);
-        if (chance(0.3)) dealHostShader(material, at + reflectionLayer::link);
+        if (chance(0.3)) dealHostShader(material, at + reflectionLayer::link, 1);
     }
 }

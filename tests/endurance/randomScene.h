@@ -34,7 +34,8 @@ private:
     std::string writeText();
     std::string writeMotion(Int32 x, Int32 y, Int32 z);
     void dealHostMaterial(BaseMaterial& material);
-    void dealHostShader(BaseMaterial& material, Int32 link);
+    void dealHostShader(BaseList2D& owner, Int32 link, Int32 depth);
+    const char* dealImage();
     GeData dealValue(const DescriptionElement& element, const GeData& old);
     Vector dealColor() { return {between(0.05, 0.95), between(0.05, 0.95), between(0.05, 0.95)}; }
     std::string fill(std::string text, const std::string& place, Int32 number, const std::string& tag = {});
