@@ -71,16 +71,19 @@ ColorChannel getColorChannel(BaseMaterial& material) {
 
 // Turns of the texture around the sky, and how often it shows on the way.
 // The host's images get their transform only here; other textures have a scale of their own in it.
-void placeTexture(ApiNode& texture, const Vector& turns, const Vector& tiles, Bool isHostImage) {
-    if (!texture.hasPin(Pin::transform)) return;
-    ApiNode* transform = texture.connectedNode(Pin::transform);
+// False: this one has none, as what is made of other textures.
+Bool placeTexture(ApiNode& texture, const Vector& turns, const Vector& tiles, Bool isHostImage) {
+    const Bool canMove = texture.hasPin(Pin::transform);
+    ApiNode* transform = canMove ? texture.connectedNode(Pin::transform) : nullptr;
     const Bool isTiled = tiles != Vector(1);
-    if (turns.x == 0 && turns.y == 0 && !isTiled && !(isHostImage && transform)) return;
+    if (turns.x == 0 && turns.y == 0 && !isTiled && !(isHostImage && transform)) return true;
+    if (!canMove) return false;
     if (!transform) transform = texture.createInternal(Pin::transform, NodeType::transformValue);
-    if (!transform) return;
+    if (!transform) return true;
     setAttribute(*transform, Attribute::translation, Vector(turns.x, turns.y, 0));
     if ((isTiled || isHostImage) && tiles.x != 0 && tiles.y != 0)
         setAttribute(*transform, Attribute::scale, Vector(1 / tiles.x, 1 / tiles.y, 1));
+    return true;
 }
 
 } // namespace
@@ -265,10 +268,17 @@ void EnvironmentLinker::updateTexture(const BaseObject* sky, Bool noSun) {
     if (connectShader(*matMngr, texture, graph, *node, Pin::texture, NodeType::textureOutput, shader)) {
         ApiNode& output = *node->connectedNode(Pin::texture);
         ApiNode* image = output.connectedNode(Pin::input);
-        placeTexture(*image, turns, tiles, shader->GetType() == shaderType::bitmapShader);
+        const Bool isPlaced = placeTexture(*image, turns, tiles, shader->GetType() == shaderType::bitmapShader);
         if (material)
             connectNode(output, Pin::input,
                         matMngr->mixColorOver(material, texture, channel.color, channel.mix, image));
+        if (!isPlaced) { // all of it moves
+            ApiNode* whole = output.connectedNode(Pin::input);
+            if (ApiNode* mover = output.createInternal(Pin::input, NodeType::uvwTransform)) {
+                connectNode(*mover, Pin::texture, whole);
+                placeTexture(*mover, turns, tiles, false);
+            }
+        }
     } else if (ApiNode* plain = getInnerNode(*node, Pin::texture, NodeType::rgbSpectrum)) {
         setAttribute(*plain, Attribute::value, color);
     }

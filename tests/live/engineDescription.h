@@ -25,6 +25,11 @@ public:
     }
 
 private:
+    // What rounding leaves of nothing is nothing.
+    template <class Number>
+    static Number flat(Number number) {
+        return std::abs(Float64(number)) < 1e-6 ? 0 : number;
+    }
     std::string write(const ApiNode& node) {
         // Its values arrive when it is switched on.
         if (node.type() == NodeType::postProcessing && !node.getPinBool(Lumora::Pin::postProcessingEnabled)) return "-";
@@ -39,7 +44,7 @@ private:
         text.precision(4);
         text << '\n' << Int32(node.type()) << node.getString(Attribute::fileName);
         const auto list = [&](const auto& numbers) {
-            for (const auto number : numbers) text << ' ' << number + 0;
+            for (const auto number : numbers) text << ' ' << flat(number);
             text << ';';
         };
         for (const Attribute id : {Attribute::materialIndices, Attribute::instanceIds, Attribute::strandPointCounts})
@@ -67,7 +72,7 @@ private:
             value.precision(4);
             const Lumora::Float3 v = node.getFloat3(id);
             if (id != Attribute::transforms && content != Content::bytes && (v.x != 0 || v.y != 0 || v.z != 0))
-                value << v.x << ' ' << v.y << ' ' << v.z;
+                value << flat(v.x) << ' ' << flat(v.y) << ' ' << flat(v.z);
             if (content == Content::integers)
                 for (const Int32 each : node.getIntArray(id)) value << ' ' << each;
             if (content == Content::reals)

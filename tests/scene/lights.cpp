@@ -297,6 +297,14 @@ TEST_F(Lights, OfASkyShowItsTexture) {
     const Float3 turns = only(NodeType::imageTexture)->connectedNode(Pin::transform)->getFloat3(Attribute::translation);
     EXPECT_NEAR(turns.x, -0.25, 1e-6); // the engine counts headings the other way
     EXPECT_NEAR(turns.y, 0.25, 1e-6);
+    // Also when it is made of others.
+    BaseShader* inverted = BaseShader::Alloc(pluginId::InvertTexture);
+    tag->InsertShader(inverted);
+    set(inverted, 1110, BaseLink(image));
+    set(tag, 1150, BaseLink(inverted));
+    EXPECT_NE(look(), 0);
+    EXPECT_EQ(only(NodeType::uvwTransform)->connectedNode(Pin::transform)->getFloat3(Attribute::translation), turns);
+    EXPECT_EQ(look(), 0);
 
     // The short rays of direct lighting take a texture of their own.
     ApiNode* kernel = liveController->renderTarget->createInternal(Pin::kernel, NodeType::directLightingKernel);
