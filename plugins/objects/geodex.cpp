@@ -264,6 +264,9 @@ private:
     static void convertCode(BaseObject& object) {
         String code = getPrmString(&object, oslSlot::code);
         code.ReplaceAll("\t", "    ");
+        if (!code.Contains("float DE(") && !code.Contains("shader OslGeometry("))
+            return MessageDialog("The code needs a function \"float DE(vec3 p)\", the distance of a point from the "
+                                 "shape.");
         {
             const UndoStep step(object.GetDocument());
             recordChange(&object);

@@ -55,13 +55,25 @@ TEST_F(PackageScene, ALoaderShowsThePackageAtItsTime) {
     update();
     EXPECT_EQ(shownPoints(), expected[2]);
 
-    DrawViews(drawFlag::redrawAll);
-    std::vector<Vector> boxes; // their middles
-    for (const DrawnCall& call : drawnCalls(document))
-        if (std::string(call.operation) == "box") boxes.push_back(call.matrix.off);
-    ASSERT_EQ(boxes.size(), 2U);
-    EXPECT_LT(std::min((boxes[0] - Vector(201.5, 1, 0.5)).GetLength(), (boxes[1] - Vector(201.5, 1, 0.5)).GetLength()),
-              0.01);
+    const auto isDrawnAt = [&](const Vector& place) { // the middle of one of the boxes
+        evaluate();
+        DrawViews(drawFlag::redrawAll);
+        Int32 count = 0;
+        Bool found = false;
+        for (const DrawnCall& call : drawnCalls(document)) {
+            if (std::string(call.operation) != "box") continue;
+            ++count;
+            found |= (call.matrix.off - place).GetLength() < 0.0001 * place.GetLength();
+        }
+        EXPECT_EQ(count, 2);
+        return found;
+    };
+    EXPECT_TRUE(isDrawnAt({201.5, 1, 0.5}));
+    UnitScaleData unit;
+    unit.metres = 1; // the document has not been sent since
+    document->GetDataInstance()->SetCustomData(documentParam::unitScale, unit);
+    EXPECT_TRUE(isDrawnAt({2.015, 0.01, 0.005}));
+    document->GetDataInstance()->SetCustomData(documentParam::unitScale, UnitScaleData());
 
     loader->SetParameter(ivexParam::file, Filename("gone.ivex"));
     update();
