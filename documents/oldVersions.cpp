@@ -42,10 +42,10 @@ void convertDaylight(const BaseObject* light, BaseTag* tag, Int32 version) {
     if (version > kLastThinMedium) return;
     if (hasOldExposure(version)) scale(tag, power, 1, 1 / (getPrmBool(tag, model, false) ? 0.6 : 0.8));
     if (version <= kLastWithoutNorth) setPrmFloat(tag, kNorthOffset, 90);
-    const Float before = getPrmFloat(tag, mediumThickness, 1);
-    scale(tag, mediumThickness, 1, 100);
+    const Float before = getPrmFloat(tag, mediumThickness, 1); // in metres
+    scale(tag, mediumThickness, 1, 1 / getDocUnitScale(light->GetDocument()));
     logPrint("Convert " + light->GetName() + " medium thickness from:" + number(before) +
-             "  to:" + number(before * 100));
+             "  to:" + number(getPrmFloat(tag, mediumThickness, 1)));
 }
 
 void convertLight(BaseObject* light, Int32 version) {
@@ -70,7 +70,7 @@ void convertObjects(BaseDocument* document, Int32 version) {
     }
 }
 
-// Displacement was once given in the document's unit.
+// Displacement was once given in metres.
 void convertDisplacement(BaseMaterial* material, Float unitScale) {
     constexpr Int32 kRadius = universalMaterial::roundEdgeRadius;
     std::vector<BaseList2D*> shaders;
@@ -85,7 +85,7 @@ void convertDisplacement(BaseMaterial* material, Float unitScale) {
         }
         logPrint(text);
     }
-    if (getPrmFloat(material, kRadius, 0) != 0) scale(material, kRadius, 0, 100);
+    if (getPrmFloat(material, kRadius, 0) != 0) scale(material, kRadius, 0, 1 / unitScale); // was in metres
 }
 
 void convertComposite(BaseMaterial* material) {

@@ -5,6 +5,7 @@
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
+#include "core/objects/document.h"
 #include "core/registrations.h"
 #include "core/updates.h"
 #include "gui/helpPage.h"
@@ -149,7 +150,8 @@ private:
     static Bool makeAtmosphere(BaseList2D* node) {
         const UndoStep step(node->GetDocument());
         recordChange(node);
-        setPrmFloat(node, mediumThickness, 1e6);
+        constexpr Float kMetres = 10'000;
+        setPrmFloat(node, mediumThickness, kMetres / getDocUnitScale(node->GetDocument()));
         BaseShader* air = addShaderToLink(node, medium, pluginId::ScatteringMedium);
         if (!air) return false;
         addRgbSpectrumToLink(air, nodes::scatteringMedium::absorption, Vector(1));

@@ -10,8 +10,11 @@ namespace {
 
 class OldDocumentTest : public ModuleTest {
 protected:
-    BaseDocument* open(Int32 version) { // with a camera and a sun
+    BaseDocument* open(Int32 version, Float metres) { // with a camera and a sun
         BaseDocument* document = BaseDocument::Alloc();
+        UnitScaleData unit;
+        unit.metres = metres;
+        document->GetDataInstance()->SetCustomData(documentParam::unitScale, unit);
         document->InsertRenderData(RenderData::Alloc());
         document->SetActiveRenderData(document->GetFirstRenderData());
         camera = BaseObject::Alloc(objectType::camera)->MakeTag(pluginId::LumoraCameraTag);
@@ -41,12 +44,13 @@ TEST_F(OldDocumentTest, AreConvertedOnceWhereverTheyAre) {
         Int32 version;
         Float exposure, power, thickness;
         Bool videoPost;
+        Float metres = 0.01; // the unit of the document
     } cases[] = {
         {2159999, 0.5902, 2, 200, true}, {2160000, 1, 1.2, 200, true}, {3070005, 1, 1.2, 200, false},
-        {3070006, 1, 1.2, 2, false},     {12000007, 1, 1.2, 2, false},
+        {3070006, 1, 1.2, 2, false},     {12000007, 1, 1.2, 2, false}, {3070005, 1, 1.2, 2, false, 1},
     };
-    for (const auto& [version, exposure, power, thickness, videoPost] : cases) {
-        BaseDocument* document = open(version);
+    for (const auto& [version, exposure, power, thickness, videoPost, metres] : cases) {
+        BaseDocument* document = open(version, metres);
         const BaseDocument* other = BaseDocument::Alloc();
         InsertDocument(const_cast<BaseDocument*>(other));
         SetActiveDocument(const_cast<BaseDocument*>(other)); // it is not the active one that counts
