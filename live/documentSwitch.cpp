@@ -60,5 +60,7 @@ void followActiveDocument() {
     liveSettings->readPrmsFrScn(false);
     liveController->viewportRendering = false;
     showSettings();
+    // Somebody may have changed them while the user looked elsewhere.
+    if (liveController->renderTarget && liveController->showsActiveDocument()) liveSettings->followContainer();
     if (isTracing()) GePrint("INTERNAL MESSAGE: [DOCUMENT CHANGED]");
 }

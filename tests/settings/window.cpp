@@ -9,11 +9,14 @@
 #include "tests/support/engine.h"
 #include "tests/support/renderData.h"
 #include "viewer/images/imageTransfer.h"
+#include "viewer/renderDialog.h"
+#include "viewer/viewerCommand.h"
 
 #include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <random>
 #include <set>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::Pin;
@@ -636,3 +639,75 @@ TEST_F(SettingsWindow, PresetsOutliveAFailedWrite) {
     ASSERT_EQ(list.size(), 1u);
     EXPECT_EQ(list[0].GetString(3000), "kept");
 }
+
+// Settings, the viewer's lists, undo and redo in any order, in two documents: all of them say the same.
+class RandomSettings : public SettingsWindow, public testing::WithParamInterface<Int32> {
+protected:
+    std::size_t pick(std::size_t count) { return random() % count; }
+    void editSomething() {
+        const PageOfGadgets& page = kPages[pick(std::size(kPages))];
+        bench::choose(*window, mainTabs, page.main);
+        if (page.tabs == imagerTabs) bench::choose(*window, page.tabs, page.page); // the other one chooses the kernel
+        const Int32 id = page.first + Int32(pick(std::size_t(page.last - page.first + 1)));
+        if (bench::look(*window, id).shown) change(id);
+    }
+    void doSomething() {
+        static constexpr Int32 kKernelPages[] = {13025, 13027, 13028, 13031, 13032};
+        constexpr Int32 kReset = 10502;
+        const auto choose = [&](Int32 list, std::size_t count) {
+            BaseContainer message;
+            message.SetInt32(actionEntry::BFM_ACTION_VALUE, Int32(pick(count)));
+            renderDlg->commandDispatch(list, message);
+        };
+        const std::function<void()> steps[] = {
+            [&] { editSomething(); },
+            [&] { editSomething(); },
+            [] { GetActiveDocument()->DoUndo(); },
+            [] { GetActiveDocument()->DoUndo(); },
+            [] { GetActiveDocument()->DoRedo(); },
+            [&] { choose(viewerCommand::kernel, 12); },
+            [&] { choose(viewerCommand::display, 5); },
+            [&] { choose(viewerCommand::lockResolution, 1); },
+            [&] { bench::choose(*window, kernelTabs, kKernelPages[pick(std::size(kKernelPages))]); },
+            [&] { bench::chooseMenu(*window, kReset); },
+            [&] { SetActiveDocument(GetActiveDocument() == document ? other : document); },
+        };
+        steps[pick(std::size(steps))]();
+        EventAdd();
+    }
+    static void expectAllTheSame() {
+        BaseContainer record;
+        liveSettings->writePrmsBC(record, allParts);
+        if (const BaseContainer* stored = liveSettings->getContainer())
+            for (Int32 i = 0; i < record.GetCount(); ++i) {
+                const Int32 id = record.GetIndexId(i);
+                if (stored->Has(id)) EXPECT_NEAR(record.GetFloat(id), stored->GetFloat(id), 1e-6) << id;
+            }
+        if (!live().showsActiveDocument()) return;
+        const std::string before = inEngine();
+        liveSettings->applyKernelParams();
+        liveSettings->ApplyCImager();
+        liveSettings->applyPostProcessing();
+        EXPECT_EQ(inEngine(), before);
+    }
+
+    BaseDocument* other = BaseDocument::Alloc();
+    std::mt19937 random{UInt32(GetParam())};
+};
+
+TEST_P(RandomSettings, WindowDocumentAndEngineSayTheSame) {
+    CallCommand(kWindowPlugin);
+    startLive();
+    Lumora::ApiRenderEngine::pauseRendering();
+    open();
+    InsertDocument(other);
+    for (Int32 i = 0; i < 100 && !HasFailure(); ++i) {
+        doSomething();
+        if (pick(3) == 0) continue;
+        bench::settle();
+        expectAllTheSame();
+        const Int32 pages[] = {13027, 13025, 13028, 13032, 13031}; // by kernel
+        EXPECT_EQ(shown(kernelTabs).GetInt32(), pages[liveSettings->kernelType]);
+    }
+}
+INSTANTIATE_TEST_SUITE_P(, RandomSettings, testing::Range(0, 3));
