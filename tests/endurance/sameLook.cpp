@@ -39,7 +39,6 @@ constexpr std::pair<const char*, NodeType> kPasses[] = { // in the order of the 
     {"refraction", NodeType::refractionAov},
     {"subsurface scattering", NodeType::subsurfaceScatteringAov},
     {"transmission", NodeType::transmissionAov},
-    {"shadow", NodeType::shadowAov},
     {"volume", NodeType::volumeAov},
     {"ambient occlusion", NodeType::aoAov},
     {"diffuse filter", NodeType::diffuseFilterInfoAov},
