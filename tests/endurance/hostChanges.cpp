@@ -9,6 +9,7 @@
 #include "tests/endurance/neutralChanges.h"
 #include "tests/live/engineDescription.h"
 #include "tests/support/renderData.h"
+#include "viewer/imageSize.h"
 
 #include <filesystem>
 
@@ -162,10 +163,11 @@ Bool renderAnother(OpenScene& scene) {
 } // namespace
 
 void startLiveRender() {
-    for (const Int32 message : {privateMessage::startEngine, privateMessage::startRender}) {
-        SpecialEventAdd(message, 0, 1);
-        bench::settle();
-    }
+    SpecialEventAdd(privateMessage::startEngine);
+    bench::settle();
+    imageSize->setResolution(kWidth, kHeight);
+    SpecialEventAdd(privateMessage::startRender, 0, 1); // which keeps it
+    bench::settle();
 }
 
 Bool hasRenderer(BaseDocument& document) {

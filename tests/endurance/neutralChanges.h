@@ -8,6 +8,8 @@
 #include <functional>
 #include <initializer_list>
 
+constexpr Int32 kWidth = 120, kHeight = 80; // of all pictures
+
 // An open scene, in a process that renders it and ends.
 struct OpenScene {
     BaseDocument* document = nullptr; // the active one

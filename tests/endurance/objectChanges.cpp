@@ -54,6 +54,7 @@ constexpr std::pair<Int32, Int32> kLengths[] = {
     {pluginId::HairMaterial, hairMaterialParam::tipWidth},
     {materialType::standardMaterial, standardParam::displacementHeight},
     {materialType::standardMaterial, standardParam::absorptionDistance},
+    {shaderType::subsurfaceShader, subsurfaceShaderParam::scale},
 };
 
 std::set<Int32> lengthsOf(BaseList2D& node) {

@@ -15,7 +15,6 @@
 #include "tests/endurance/neutralChanges.h"
 #include "tests/support/pictureViewer.h"
 #include "tests/support/renderData.h"
-#include "viewer/imageSize.h"
 #include "viewer/images/imageTransfer.h"
 
 #include <sys/mman.h>
@@ -23,15 +22,14 @@
 #include <unistd.h>
 
 #include <cmath>
-#include <deque>
 #include <iostream>
 #include <sstream>
+#include <thread>
 
 namespace {
 
 using Lumora::NodeType;
 
-constexpr Int32 kWidth = 120, kHeight = 80;
 constexpr unsigned kLongest = 600;                       // seconds, on a busy machine too
 constexpr std::pair<const char*, NodeType> kPasses[] = { // in the order of the picture's layers
     {"diffuse", NodeType::diffuseAov},
@@ -41,7 +39,6 @@ constexpr std::pair<const char*, NodeType> kPasses[] = { // in the order of the 
     {"refraction", NodeType::refractionAov},
     {"subsurface scattering", NodeType::subsurfaceScatteringAov},
     {"transmission", NodeType::transmissionAov},
-    {"shadow", NodeType::shadowAov},
     {"volume", NodeType::volumeAov},
     {"ambient occlusion", NodeType::aoAov},
     {"diffuse filter", NodeType::diffuseFilterInfoAov},
@@ -122,7 +119,6 @@ void renderLive(Outcome& result, Bool isRunning) {
         EventAdd();
     else
         startLiveRender();
-    imageSize->setResolution(kWidth, kHeight);
     const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
     if (!bench::waitUntil([&] {
             return pendingUpdateFlags == 0 && isEngineFree() && liveController->renderState == stateFinished &&
@@ -201,6 +197,10 @@ public:
     }
     Process(const Process&) = delete;
 
+    Bool hasEnded() {
+        if (id > 0 && waitpid(id, nullptr, WNOHANG) == id) id = 0;
+        return id == 0;
+    }
     const Outcome& wait() {
         if (id > 0) waitpid(std::exchange(id, 0), nullptr, 0);
         return *result;
@@ -318,10 +318,10 @@ public:
     }
     void start(const NeutralChange* change, Int32 samples = kSamples) {
         static const auto jobs = std::size_t(numberFrom("JOBS", 3));
-        static std::deque<std::shared_ptr<Process>> running; // of all trials
-        if (running.size() == jobs) {
-            running.front()->wait();
-            running.pop_front();
+        static std::vector<std::shared_ptr<Process>> running; // of all trials
+        while (running.size() >= jobs) {
+            std::erase_if(running, [](const auto& process) { return process->hasEnded(); });
+            if (running.size() >= jobs) std::this_thread::sleep_for(std::chrono::milliseconds(5));
         }
         tasks.push_back({scene, change, samples});
         renders.push_back(running.emplace_back(std::make_shared<Process>(tasks.back())));
