@@ -100,6 +100,7 @@ std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef
     r->area = {std::min(start[0], size[0]), std::min(start[1], size[1]), std::min(start[0] + extent[0], size[0]),
                std::min(start[1] + extent[1], size[1])};
     r->firstArea = r->area;
+    r->film.limit(r->area);
     if (options.region.on) {
         const Region& region = options.region;
         r->area = {std::max(r->area.x0, region.x0), std::max(r->area.y0, region.y0), std::min(r->area.x1, region.x1),
