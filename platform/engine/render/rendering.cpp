@@ -5,6 +5,7 @@
 #include "render/world/nodeBuilder.h"
 
 #include <chrono>
+#include <limits>
 #include <stdexcept>
 
 namespace Lumora::Render {
@@ -135,10 +136,14 @@ std::uint32_t Rendering::samplesAtOnce(std::uint32_t left) const {
 
 bool Rendering::step(Workers& workers, const Cancelled& cancelled) {
     using Clock = std::chrono::steady_clock;
-    const std::uint32_t most = maxSamples;
-    const bool beauty = samples < most, info = infoSamples < maxInfoSamples;
-    const std::uint32_t count = beauty && !info ? samplesAtOnce(most - samples) : 1;
-    const std::uint32_t index = std::max(samples.load(), infoSamples.load());
+    // No sample is taken twice: after a limit was raised, those who lag behind come first.
+    constexpr std::uint32_t kDone = std::numeric_limits<std::uint32_t>::max();
+    const std::uint32_t most = maxSamples, next = samples < most ? samples.load() : kDone,
+                        nextInfo = infoSamples < maxInfoSamples ? infoSamples.load() : kDone,
+                        index = std::min(next, nextInfo);
+    if (index == kDone) return true; // the limit was lowered meanwhile
+    const bool beauty = next == index, info = nextInfo == index;
+    const std::uint32_t count = beauty && !info ? samplesAtOnce(std::min(most, nextInfo) - next) : 1;
     const bool young = blockSize > 1 && index == 0;
     const Offset offset = !young ? Offset{0, 0} : blockSize == 4 ? kBlock[blockStep] : kSmallBlock[blockStep];
     std::atomic<bool> stopped{false};
