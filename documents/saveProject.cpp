@@ -77,9 +77,11 @@ public:
     // Files with one name from different folders get different ones. Those of a sequence are copied together: they
     // change the beginning of their names alike. False: one cannot be copied.
     Bool take(const std::vector<UsedFile>& sequence) {
+        constexpr Int32 kLetters = 26; // no digits, which might count as those of the sequence
         String start;
-        for (Int32 next = 2; !std::ranges::all_of(sequence, [&](const UsedFile& file) { return fits(file, start); });)
-            start = numberText(next++) + "_";
+        for (Int32 next = 1; !std::ranges::all_of(sequence, [&](const UsedFile& file) { return fits(file, start); });
+             ++next)
+            start = String(next / kLetters + 1, U'a' + next % kLetters) + "_";
         for (const UsedFile& file : sequence) {
             const Filename copy = placeOf(file, start);
             if (!GeFExist(copy) && !GeFCopyFile(file.path, copy, 0)) return false;

@@ -38,6 +38,8 @@ struct NodeHooks {
     Bool (*press)(BaseList2D* node, Int32 button) = nullptr;
     // After the user has changed a parameter.
     void (*changed)(BaseList2D* node, Int32 parameter) = nullptr;
+    // The host's messages about files.
+    void (*files)(BaseList2D* node, Int32 message, void* data) = nullptr;
     // Buttons with a picture beside the help button.
     struct Picture {
         Int32 button;

@@ -1,6 +1,11 @@
 #include "core/files/nodeFiles.h"
 
+#include "catalogues/nodes/ids.h"
+#include "core/files/imageSequence.h"
 #include "core/files/texturePath.h"
+#include "core/numberText.h"
+
+#include <algorithm>
 
 Bool isSameFile(const BaseDocument* document, const Filename& kept, const Filename& meant) {
     if (kept == meant) return true;
@@ -24,4 +29,49 @@ void serveFiles(BaseList2D& node, std::span<const Int32> parameters, Int32 type,
         if (type == nodeMessage::collectAssets && data) static_cast<AssetData*>(data)->Add(file, &node, id);
         if (type == nodeMessage::renameAsset && data) renameFile(node, id, *static_cast<RenameAssetData*>(data));
     }
+}
+
+// ---- Sequences
+
+// The file's last number in its place, with its width.
+static String frameName(const String& file, const String& digits, Int32 position, Int32 frame) {
+    String number = numberText(frame);
+    if (const Int32 missing = digits.GetLength() - number.GetLength(); missing > 0)
+        number.Insert(0, String(missing, U'0'));
+    String name = file;
+    name.Replace(position, digits.GetLength(), number);
+    return name;
+}
+
+void collectFrames(BaseList2D& node, const String& name, Int32 parameter, AssetData& assets) {
+    using namespace nodes::imageTexture;
+    BaseContainer& values = *node.GetDataInstance();
+    if (name.IsEmpty()) return;
+    if (!isBitmapSequence(&node) || isMovieFile(name)) return assets.Add(name, &node, parameter);
+
+    BaseDocument* document = node.GetDocument();
+    Int32 position = 0;
+    const Int32 folder = name.GetLength() - Filename(name).GetFileString().GetLength();
+    const String digits = getTrailingDigits(Filename(name).GetFileString(), position);
+    if (digits.IsEmpty() || !document) return assets.Add(name, &node, parameter);
+    position += folder;
+
+    Filename suggested;
+    if (const String path = resolveTexturePath(document, name, {}, true); !path.IsEmpty() && GeFExist(path)) {
+        suggested = Filename(path).GetDirectory();
+        values.SetString(cachedPath, path);
+    }
+    Int32 first = values.GetInt32(firstFrame), last = values.GetInt32(lastFrame);
+    if (assets.currentFrameOnly) {
+        first = getSequenceFrame(document->GetFps(), &node, document->GetTime());
+        last = first + 1;
+    }
+    constexpr Int64 kMostFrames = 100'000; // a range may be much longer than what is there
+    const std::size_t before = assets.GetAssets().size();
+    for (Int64 frame = first; frame <= std::min<Int64>(last, first + kMostFrames); ++frame) {
+        const String shown = frameName(name, digits, position, Int32(frame));
+        const String path = resolveTexturePath(document, shown, suggested, true);
+        if (!path.IsEmpty() && GeFExist(path)) assets.Add(shown, &node, parameter);
+    }
+    if (assets.GetAssets().size() == before) assets.Add(name, &node, parameter); // so that somebody misses it
 }

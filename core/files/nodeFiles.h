@@ -11,3 +11,6 @@ void renameFile(BaseList2D& node, Int32 parameter, RenameAssetData& request);
 
 // The host's messages about files, for parameters that hold a name. Other messages do nothing.
 void serveFiles(BaseList2D& node, std::span<const Int32> parameters, Int32 type, void* data);
+
+// One file, or those of a sequence that are there, by the same parameters as image textures have.
+void collectFrames(BaseList2D& node, const String& name, Int32 parameter, AssetData& assets);

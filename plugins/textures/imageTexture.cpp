@@ -4,6 +4,7 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/files/imageSequence.h"
+#include "core/files/nodeFiles.h"
 #include "core/files/texturePath.h"
 #include "core/flags.h"
 #include "core/liveRender.h"
@@ -87,51 +88,6 @@ void pickCompression(BaseList2D* node, const String& fileName) {
     syncSameFileTextures(node, fileName, chosen - kMenuBase);
 }
 
-// ---- Assets
-
-// The name of a frame: the file's last number in its place, with its width.
-String frameName(const String& file, const String& digits, Int32 position, Int32 frame) {
-    String number = numberText(frame);
-    if (const Int32 missing = digits.GetLength() - number.GetLength(); missing > 0)
-        number.Insert(0, String(missing, U'0'));
-    String name = file;
-    name.Replace(position, digits.GetLength(), number);
-    return name;
-}
-
-void collectFrames(BaseList2D* node, AssetData& assets) {
-    BaseContainer& values = *node->GetDataInstance();
-    const String name = values.GetString(fileText);
-    if (name.IsEmpty()) return;
-    if (!isBitmapSequence(node) || isMovieFile(name)) return assets.Add(name, node, file);
-
-    BaseDocument* document = node->GetDocument();
-    Int32 position = 0;
-    const Int32 folder = name.GetLength() - Filename(name).GetFileString().GetLength();
-    const String digits = getTrailingDigits(Filename(name).GetFileString(), position);
-    if (digits.IsEmpty() || !document) return assets.Add(name, node, file);
-    position += folder;
-
-    Filename suggested;
-    if (const String path = resolveTexturePath(document, name, {}, true); !path.IsEmpty() && GeFExist(path)) {
-        suggested = Filename(path).GetDirectory();
-        values.SetString(cachedPath, path);
-    }
-    Int32 first = values.GetInt32(firstFrame), last = values.GetInt32(lastFrame);
-    if (assets.currentFrameOnly) {
-        first = getSequenceFrame(document->GetFps(), static_cast<BaseShader*>(node), document->GetTime());
-        last = first + 1;
-    }
-    constexpr Int64 kMostFrames = 100'000; // a range may be much longer than what is there
-    const std::size_t before = assets.GetAssets().size();
-    for (Int64 frame = first; frame <= std::min<Int64>(last, first + kMostFrames); ++frame) {
-        const String shown = frameName(name, digits, position, Int32(frame));
-        const String path = resolveTexturePath(document, shown, suggested, true);
-        if (!path.IsEmpty() && GeFExist(path)) assets.Add(shown, node, file);
-    }
-    if (assets.GetAssets().size() == before) assets.Add(name, node, file); // so that somebody misses it
-}
-
 } // namespace
 
 Bool ImageTexture::Read(BaseList2D* node, HyperFile* file, Int32 level) {
@@ -141,7 +97,7 @@ Bool ImageTexture::Read(BaseList2D* node, HyperFile* file, Int32 level) {
 }
 
 void ImageTexture::collectFiles(BaseList2D* node, AssetData& assets) {
-    collectFrames(node, assets);
+    collectFrames(*node, node->GetDataInstance()->GetString(fileText), file, assets);
 }
 
 void ImageTexture::press(BaseList2D* node, Int32 button, const String& formerFile) {

@@ -55,6 +55,7 @@ Bool NodeShader::Message(BaseList2D* node, Int32 type, void* data) {
         HandleInitialChannel(shader, table->channelLink, type, data);
         HandleShaderMessage(shader, getShader(node, table->channelLink), type, data);
     }
+    if (hooks && hooks->files && data) hooks->files(node, type, data);
     if (type == nodeMessage::MSG_DESCRIPTION_COMMAND && data) {
         const Int32 button = getDescCommandId(data);
         if (button == table->helpButton)

@@ -1,6 +1,7 @@
 // What single textures do beside their tables.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
+#include "core/files/nodeFiles.h"
 #include "core/nodes/description.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
@@ -35,10 +36,18 @@ Bool addPlacement(BaseList2D* node, Int32 button) {
     return true;
 }
 
+// A volume file, or a sequence of them.
+void serveVolume(BaseList2D* node, Int32 message, void* data) {
+    constexpr Int32 kFile = imageTexture::fileText;
+    if (message == nodeMessage::collectAssets)
+        collectFrames(*node, getPrmFilename(node, kFile, {}).GetString(), kFile, *static_cast<AssetData*>(data));
+    if (message == nodeMessage::renameAsset) renameFile(*node, kFile, *static_cast<RenameAssetData*>(data));
+}
+
 constexpr NodeHooks kHooks[] = {
     {.type = pluginId::C4DNoiseTexture, .drawn = true, .describe = hideBuiltInScale},
     {.type = pluginId::RoundEdges, .describe = markRadius},
-    {.type = pluginId::CustomTexture, .press = addPlacement},
+    {.type = pluginId::CustomTexture, .press = addPlacement, .files = serveVolume},
 };
 
 } // namespace

@@ -27,7 +27,7 @@ protected:
         savePicture("two/tile1.png", 200, 0, 200); // a set of two
         savePicture("two/tile2.png", 0, 200, 200);
         std::ofstream(home.path + "/two/stripes.osl") << "shader s(output color out = 0) { out = color(u, 0.5, 0); }";
-        std::ofstream(home.path + "/two/clones.csv") << "1,0,0,250,0,1,0,0,0,0,1,0\n";
+        std::ofstream(home.path + "/two/clones.csv") << "1,0,0,250,0,1,0,0,0,0,1,10\n";
     }
 
     void savePicture(const std::string& name, Int32 red, Int32 green, Int32 blue) const {
@@ -48,7 +48,8 @@ protected:
                                        "\"Image tiles\" \"\" @5 { 1100 = \"" + two +
                                            "tile1.png\" 1114 = 2 1115 = 1 1116 = \"tile%01d.png\" 1117 = 1 }",
                                        "\"OSL texture\" \"\" @6 { 1899 = 1 1907 = file \"" + two + "stripes.osl\" }",
-                                       "Bitmap \"\" @7 { 1000 = file \"" + one + "host.png\" }"};
+                                       "Bitmap \"\" @7 { 1000 = file \"" + one + "host.png\" }",
+                                       "\"Image tiles\" \"\" @8 { 1100 = \"" + two + "tile1.png\" 1114 = 1 1115 = 2 }"};
         std::ofstream scene(home.path + "/scene/cards.c4d");
         scene << "scene 1\n1100 = @camera\n"
                  "1029499 = container 1029499 { 3001 = 2 3045 = 401 3063 = 4 3190 = (1 1 1) }\n"
@@ -71,9 +72,11 @@ protected:
     static std::vector<Color> render() {
         EXPECT_EQ(renderFrames(GetActiveDocument()), renderResult::ok);
         const BaseBitmap& picture = *viewerPictures().back().image;
-        std::vector<Color> row(std::size_t(picture.GetBw()));
-        picture.GetPixelCnt(0, picture.GetBh() / 2, picture.GetBw(), row.data(), sizeof(Color), colorMode::RGBFloat);
-        return row;
+        const Int32 width = picture.GetBw();
+        std::vector<Color> colors(std::size_t(width) * std::size_t(picture.GetBh()));
+        for (Int32 y = 0; y < picture.GetBh(); ++y)
+            picture.GetPixelCnt(0, y, width, &colors[std::size_t(y * width)], sizeof(Color), colorMode::RGBFloat);
+        return colors;
     }
 };
 

@@ -300,6 +300,19 @@ TEST_F(PassFilesThreadsTest, IdsKeepAllTheirBitsAndNames) {
     EXPECT_GT(shares.size(), 8u); // smooth edges
 }
 
+// Beside a pass that takes more samples than the picture.
+TEST_F(PassFilesThreadsTest, SamplesInStepsMakeTheSamePicture) {
+    constexpr Int32 kType = 995;
+    useFrames(0, 0);
+    setSamples(8);
+    options().GetLink(videoPostParam::firstAov, document)->SetParameter(kType, Int32(Lumora::NodeType::zDepthAov));
+    ASSERT_EQ(render(), renderResult::ok);
+    const Colors atOnce = layer("RGBA");
+    options().SetInt32(videoPostParam::sampleStep, 3);
+    ASSERT_EQ(render(), renderResult::ok);
+    EXPECT_LT(difference(layer("RGBA"), atOnce), 1e-4);
+}
+
 TEST_F(PassFilesThreadsTest, ADenoisedPictureHasAFileWhenAskedFor) {
     constexpr Int32 kPng = 6;
     useFrames(0, 0);

@@ -4,6 +4,7 @@
 #include "res/description/VPrenderer.h"
 #include "tests/support/pictureViewer.h"
 #include "tests/support/renderData.h"
+#include "viewer/region.h"
 
 #include <array>
 #include <cmath>
@@ -137,6 +138,20 @@ TEST_F(FinalPictureTest, AcesAndDeepImagesLieBesideIt) {
     char head[8] = {};
     ASSERT_TRUE(deep.read(head, sizeof head));
     EXPECT_TRUE(head[kVersion + 1] & kIsDeep);
+}
+
+TEST_F(FinalPictureTest, EndsWhereTheViewersRegionDoes) {
+    BaseObject* background = document->GetFirstObject()->GetNext();
+    BaseObject::Free(background);
+    AttributeView view({document->GetActiveRenderData()->GetFirstVideoPost()});
+    view.press(DescID(regionButton));
+    constexpr Int32 kEnd = 178;
+    EXPECT_GT(brightnessAt(render(), kEnd, kHeight / 2), 0.5); // nothing was drawn there
+    regions->borders = {.left = 0.1, .top = 0.1, .right = 1 - (kEnd + 0.5) / kWidth, .bottom = 0.1};
+    view.press(DescID(regionButton));
+    const std::vector<Pixel> pixels = render();
+    EXPECT_GT(brightnessAt(pixels, kEnd - 1, kHeight / 2), 0.5);
+    EXPECT_EQ(brightnessAt(pixels, kEnd, kHeight / 2), 0);
 }
 
 // Also in the first render after a start, before any window has asked for the looks.

@@ -5,6 +5,7 @@
 #include "render/world/nodeBuilder.h"
 
 #include <chrono>
+#include <limits>
 #include <stdexcept>
 
 namespace Lumora::Render {
@@ -100,6 +101,7 @@ std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef
     r->area = {std::min(start[0], size[0]), std::min(start[1], size[1]), std::min(start[0] + extent[0], size[0]),
                std::min(start[1] + extent[1], size[1])};
     r->firstArea = r->area;
+    r->film.limit(r->area);
     if (options.region.on) {
         const Region& region = options.region;
         r->area = {std::max(r->area.x0, region.x0), std::max(r->area.y0, region.y0), std::min(r->area.x1, region.x1),
@@ -134,10 +136,14 @@ std::uint32_t Rendering::samplesAtOnce(std::uint32_t left) const {
 
 bool Rendering::step(Workers& workers, const Cancelled& cancelled) {
     using Clock = std::chrono::steady_clock;
-    const std::uint32_t most = maxSamples;
-    const bool beauty = samples < most, info = infoSamples < maxInfoSamples;
-    const std::uint32_t count = beauty && !info ? samplesAtOnce(most - samples) : 1;
-    const std::uint32_t index = std::max(samples.load(), infoSamples.load());
+    // No sample is taken twice: after a limit was raised, those who lag behind come first.
+    constexpr std::uint32_t kDone = std::numeric_limits<std::uint32_t>::max();
+    const std::uint32_t most = maxSamples, next = samples < most ? samples.load() : kDone,
+                        nextInfo = infoSamples < maxInfoSamples ? infoSamples.load() : kDone,
+                        index = std::min(next, nextInfo);
+    if (index == kDone) return true; // the limit was lowered meanwhile
+    const bool beauty = next == index, info = nextInfo == index;
+    const std::uint32_t count = beauty && !info ? samplesAtOnce(std::min(most, nextInfo) - next) : 1;
     const bool young = blockSize > 1 && index == 0;
     const Offset offset = !young ? Offset{0, 0} : blockSize == 4 ? kBlock[blockStep] : kSmallBlock[blockStep];
     std::atomic<bool> stopped{false};

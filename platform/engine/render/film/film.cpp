@@ -127,7 +127,7 @@ bool Film::keepOutside(const Area& area, const Film& old) {
         if (sums[p].empty() && mattes[p].empty() && !isDeep) continue;
         old.eachTile([&](std::size_t pixel) {
             const int x = int(pixel) % columns, y = int(pixel) / columns;
-            if (x >= area.x0 && x < area.x1 && y >= area.y0 && y < area.y1) return;
+            if (has(area, x, y)) return;
             if (!sums[p].empty()) std::copy_n(&old.sums[from][4 * pixel], 4, &sums[p][4 * pixel]);
             if (!mattes[p].empty()) mattes[p][pixel] = old.mattes[from][pixel];
             if (isDeep) things[pixel] = old.things[pixel];
@@ -168,6 +168,7 @@ std::vector<float> Film::read(int index) const {
             float* out = &picture[4 * (std::size_t(y) * columns + x)];
             if (out[3] >= 0) continue;
             std::fill_n(out, 4, 0.F);
+            if (!has(wanted, x, y)) continue;
             for (const int block : {2, 4}) {
                 const float* corner = &picture[4 * (std::size_t(y / block * block) * columns + x / block * block)];
                 if (corner == out || corner[3] < 0) continue;

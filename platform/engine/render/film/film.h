@@ -28,6 +28,9 @@ public:
         bool operator==(const Area&) const = default;
     };
     Area tile(int index) const;
+    static bool has(const Area& area, int x, int y) {
+        return x >= area.x0 && x < area.x1 && y >= area.y0 && y < area.y1;
+    }
 
     // One sample for each pixel of a tile that `taken` marks: four numbers a pass, pass after pass within a pixel.
     void add(int tile, const std::vector<float>& values, const std::vector<std::uint8_t>& taken, bool beauty,
@@ -35,6 +38,8 @@ public:
 
     // Takes over what an earlier film has outside of an area. False: that one is of another size, or lacks a pass.
     bool keepOutside(const Area& area, const Film& old);
+
+    void limit(const Area& area) { wanted = area; } // what lies outside stays empty
 
     // Means, RGBA. Pixels without a sample take that of the block that they belong to.
     std::vector<float> read(int index) const;
@@ -58,6 +63,7 @@ private:
     void eachTile(F f) const;
 
     int columns, rows, tilesAcross;
+    Area wanted{0, 0, columns, rows};
     std::vector<Pass> requested;
     std::vector<std::vector<float>> sums;
     std::vector<std::vector<Matte>> mattes;
