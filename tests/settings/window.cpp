@@ -172,46 +172,49 @@ TEST_F(SettingsWindow, EverySettingReachesPictureDocumentAndPresets) {
 }
 
 // After one edit, one undo and one redo each: window, document and engine say the same.
-TEST_F(SettingsWindow, EverySettingIsTakenBackAndMadeAgain) {
+class EverySetting : public SettingsWindow, public testing::WithParamInterface<PageOfGadgets> {
+protected:
     struct State {
         GeData shown;
         BaseContainer stored;
         std::string engine;
     };
+    State read(Int32 id) const { return {shown(id), *liveSettings->getContainer(), inEngine()}; }
+    void expect(Int32 id, const State& wanted, const char* when) const {
+        bench::settle();
+        const State now = read(id);
+        EXPECT_EQ(now.shown, wanted.shown) << id << when;
+        EXPECT_TRUE(now.stored == wanted.stored) << id << when;
+        EXPECT_EQ(now.engine, wanted.engine) << id << when;
+    }
+};
+
+TEST_P(EverySetting, IsTakenBackAndMadeAgain) {
+    const PageOfGadgets page = GetParam();
     startLive();
     Lumora::ApiRenderEngine::pauseRendering();
     liveSettings->writeToDoc(allParts);
     open();
-    for (const PageOfGadgets& page : kPages) {
-        SCOPED_TRACE(page.page);
-        show(mainTabs, page.main);
-        if (page.tabs) show(page.tabs, page.page);
-        const auto read = [&](Int32 id) { return State{shown(id), *liveSettings->getContainer(), inEngine()}; };
-        const auto expect = [&](Int32 id, const State& wanted, const char* when) {
-            bench::settle();
-            const State now = read(id);
-            EXPECT_EQ(now.shown, wanted.shown) << id << when;
-            EXPECT_TRUE(now.stored == wanted.stored) << id << when;
-            EXPECT_EQ(now.engine, wanted.engine) << id << when;
-        };
-        for (const Int32 adaptive : {13367, 13430, 13501}) // what depends on it is sent while it is on, and stays
-            if (bench::look(*window, adaptive).shown) bench::press(*window, adaptive), bench::press(*window, adaptive);
-        Int32 count = 0;
-        for (Int32 id = page.first; id <= page.last; ++id) {
-            const State before = read(id);
-            if (!change(id)) continue;
-            bench::settle();
-            const State after = read(id);
-            ASSERT_TRUE(document->DoUndo());
-            expect(id, before, " undone");
-            ASSERT_TRUE(document->DoRedo());
-            expect(id, after, " made again");
-            if (!after.shown.GetBool()) document->DoUndo(), bench::settle(); // switches stay on, and show others
-            ++count;
-        }
-        EXPECT_EQ(count, page.count);
+    show(mainTabs, page.main);
+    if (page.tabs) show(page.tabs, page.page);
+    for (const Int32 adaptive : {13367, 13430, 13501}) // what depends on it is sent while it is on, and stays
+        if (bench::look(*window, adaptive).shown) bench::press(*window, adaptive), bench::press(*window, adaptive);
+    Int32 count = 0;
+    for (Int32 id = page.first; id <= page.last; ++id) {
+        const State before = read(id);
+        if (!change(id)) continue;
+        bench::settle();
+        const State after = read(id);
+        ASSERT_TRUE(document->DoUndo());
+        expect(id, before, " undone");
+        ASSERT_TRUE(document->DoRedo());
+        expect(id, after, " made again");
+        if (!after.shown.GetBool()) document->DoUndo(), bench::settle(); // switches stay on, and show others
+        ++count;
     }
+    EXPECT_EQ(count, page.count);
 }
+INSTANTIATE_TEST_SUITE_P(, EverySetting, testing::ValuesIn(kPages));
 
 TEST_F(SettingsWindow, EveryOptionIsThereAfterARestart) {
     open();
