@@ -290,7 +290,7 @@ constexpr auto kLensRows = rows({
      .help = "The colour of the right glass."},
 
     {.kind = group, .hostLabel = "Baking", .when = kBaking, .element = bakingGroup, .open = true},
-    {.kind = value, .label = "Baking group ID", .value = 1461, .init = 1,
+    {.kind = value, .label = "Baking group ID", .value = bakingGroupId, .init = 1,
      .pin = Pin::bakingGroupId,
      .range = {1, 65535, 1},
      .help = "The objects that are baked: those with this number in their object tag."},
@@ -319,12 +319,12 @@ constexpr auto kLensRows = rows({
     {.kind = value, .label = "Backface culling", .value = 1468, .init = true, .pin = Pin::backfaceCulling,
      .help = "Leaves out what turns its back to that place."},
     {.kind = group, .hostLabel = "UV box", .when = {baking}, .element = bakingSpaceGroup, .group = bakingGroup},
-    {.kind = value, .label = "Lowest corner", .value = 1531, .init = kBlack,
+    {.kind = value, .label = "Lowest corner", .value = lowestCorner, .init = kBlack,
      .pin = Pin::lowestCorner, .conversion = negateZ,
      .range = {0, 0, 0.001},
-     .help = "The part of the texture coordinates that is baked. They go on where a texture tag repeats its texture: a "
-             "surface with 4 by 4 tiles is whole from 0, -3 on with a size of 4, 4."},
-    {.kind = value, .label = "Size", .value = 1532, .init = Vector(1, 1, 0), .missing = kWhite,
+     .help = "The part of the texture coordinates that is baked: from 0, 0 on with a size of 1, 1 the whole surface, "
+             "however often its texture tag repeats the texture."},
+    {.kind = value, .label = "Size", .value = regionSize, .init = Vector(1, 1, 0), .missing = kWhite,
      .pin = Pin::regionSize, .conversion = negateZ,
      .range = {0, 0, 0.001},
      .help = "How large that part is."},

@@ -20,9 +20,9 @@ extern const Node daylight, environment, object;
 namespace cameraTagParam { enum : std::int32_t {
     autoFocus = 1419, nearClip = 1420, imagerOn = 1423, exposure = 1424, fStop, iso, response = 1428,
     orthographic = 1445, help = 1447, blurOn, shutter, lensShift, shutterAlignment, shutterOffset, keepWindow,
-    apertureRatio = 1457, bakingPosition = 1467, farClip = 1473, lutFile = 1478, cameraStands, lutStrength,
+    apertureRatio = 1457, bakingGroupId = 1461, bakingPosition = 1467, farClip = 1473, lutFile = 1478, cameraStands, lutStrength,
     denoise = 1482, lutPreset = 1489, lutPresetFile, apertureShape = 1515, postOn = 1520, stereoMode = 1529,
-    stereoOutput, scriptCategory = 1540, script, focalLength, blurMode = 1554, aperture = 1412,
+    stereoOutput, lowestCorner, regionSize, scriptCategory = 1540, script, focalLength, blurMode = 1554, aperture = 1412,
     apertureTexture = 1507, focalDepth = 1418, cameraType = 1439,
 
     lensGroup = 1437, bakingGroup = 1701, stereoGroup = 1703, bakingCubeGroup = 1704, bakingSpaceGroup = 1706,
