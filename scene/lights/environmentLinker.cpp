@@ -71,10 +71,10 @@ ColorChannel getColorChannel(BaseMaterial& material) {
 
 // Turns of the texture around the sky, and how often it shows on the way.
 // The host's images get their transform only here; other textures have a scale of their own in it.
-// False: this one has none, as what is made of other textures.
+// False: this one cannot take them, as what is made of other textures, or has a transform made of several inputs.
 Bool placeTexture(ApiNode& texture, const Vector& turns, const Vector& tiles, Bool isHostImage) {
-    const Bool canMove = texture.hasPin(Pin::transform);
-    ApiNode* transform = canMove ? texture.connectedNode(Pin::transform) : nullptr;
+    ApiNode* transform = texture.hasPin(Pin::transform) ? texture.connectedNode(Pin::transform) : nullptr;
+    const Bool canMove = transform ? transform->type() == NodeType::transformValue : texture.hasPin(Pin::transform);
     const Bool isTiled = tiles != Vector(1);
     if (turns.x == 0 && turns.y == 0 && !isTiled && !(isHostImage && transform)) return true;
     if (!canMove) return false;

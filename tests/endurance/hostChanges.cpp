@@ -1,5 +1,6 @@
 // What host and live render do on the way from the scene to its picture.
 #include "catalogues/pluginIds.h"
+#include "core/dialogs.h"
 #include "core/engine/engineOwner.h"
 #include "core/flags.h"
 #include "core/liveRender.h"
@@ -29,6 +30,19 @@ Bool saveElsewhere(OpenScene& scene) {
     std::filesystem::rename(scene.folder + "/tex", folder + "/tex");
     std::filesystem::remove_all(scene.folder);
     openAgain(scene, folder + "/scene.c4d");
+    return true;
+}
+
+// By "Save project", which brings all files along. It is opened on another machine, where nothing else is.
+Bool saveWholeProject(OpenScene& scene) {
+    const std::filesystem::path home = std::filesystem::path(scene.folder).parent_path();
+    answerFile(Filename((home / "project.c4d").string()));
+    saveProject();
+    CloseDocument(GetActiveDocument());
+    std::filesystem::remove_all(scene.folder);
+    std::filesystem::rename(home / "project", home / "other");
+    if (!LoadFile(Filename((home / "other/project.c4d").string()))) throw std::runtime_error("no project");
+    scene.document = GetActiveDocument();
     return true;
 }
 
@@ -183,6 +197,7 @@ std::vector<NeutralChange> hostChanges() {
              return true;
          }},
         {"saved elsewhere", saveElsewhere},
+        {"saved as a project", saveWholeProject},
         {"pasted", paste},
         {"deleted and undone", [](OpenScene& scene) { return deleteAndUndo(scene, [] {}); }},
         {"without passes",

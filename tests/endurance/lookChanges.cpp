@@ -164,7 +164,8 @@ Bool surroundTextures(BaseDocument& document, const char* text, Int32 only) {
     Bool any = false;
     const std::string scene = std::string("scene 1 material 1029501 { ") + text + " shader 1029504 \"X\" @x { } }";
     for (const auto& [owner, link, texture] : textureInputs(document)) {
-        if (only != 0 && texture->GetType() != only) continue;
+        // A sky is large enough to show how coarse a baked image is.
+        if (only != 0 && (texture->GetType() != only || dynamic_cast<BaseTag*>(owner))) continue;
         const AutoFree<BaseDocument> read(BaseDocument::Alloc());
         SceneReader(scene).Document(*read);
         const std::vector<BaseShader*> made = listFrom(read->GetFirstMaterial()->GetFirstShader());
