@@ -9,6 +9,7 @@
 #include "core/numberText.h"
 #include "core/objects/objectSettings.h"
 #include "materials/matManager.h"
+#include "materials/toEngine/colorNodes.h"
 
 #include <algorithm>
 #include <numbers>
@@ -18,6 +19,7 @@ using Lumora::ApiNode, Lumora::ApiNodeGraph, Lumora::Attribute, Lumora::NodeType
 namespace {
 
 constexpr Float kQuarterTurn = std::numbers::pi / 2;
+constexpr Lumora::Int2 kTileEdge{1024, 1024}; // in pixels: how sharp the border of a tile is
 
 Int32 projectionOf(const BaseTag* tag) {
     return tag ? getPrmInt(tag, textureTagParam::projection, 0) : -1;
@@ -224,14 +226,39 @@ private:
         return node;
     }
 
+    static void endAtBorders(ApiNode& image) {
+        constexpr Int32 kBlack = 1;
+        for (const Pin border : {Pin::borderU, Pin::borderV}) setPin(image, border, kBlack);
+    }
+
+    // There is nothing beyond the one tile, whatever the opacity is made of.
+    void showOnce(ApiNode& material) const {
+        ApiNode* const opacity = material.connectedNode(Pin::opacity);
+        if (opacity && opacity->hasPin(Pin::borderU) &&
+            !(opacity->hasPin(Pin::invert) && opacity->getPinBool(Pin::invert)))
+            return endAtBorders(*opacity);
+        ApiNode* const limited = ApiNode::create(NodeType::multiplyTexture, material.graphOwner(), true);
+        ApiNode* const tile = limited ? getInnerNode(*limited, Pin::texture2, NodeType::bakingTexture) : nullptr;
+        if (!tile) return;
+        if (opacity && opacity->graphOwned())
+            limited->connectTo(Pin::texture1, opacity);
+        else
+            setInnerValue(*limited, Pin::texture1, NodeType::floatTexture, material.getPinFloat(Pin::opacity));
+        setInnerValue(*tile, Pin::texture, NodeType::floatTexture, 1.0);
+        setPin(*tile, Pin::enabled, true);
+        setPin(*tile, Pin::resolution, kTileEdge);
+        endAtBorders(*tile);
+        std::vector<const ApiNode*> tiled;
+        applyTagProjection(*tile, *tag, onMesh, tiled);
+        material.connectTo(Pin::opacity, limited);
+    }
+
     // A layered material is as opaque as its base.
     ApiNode* coverWith(ApiNode& node, ApiNodeGraph* own) const {
         ApiNode* const base = getBase(node);
         if (!base || !base->hasPin(Pin::opacity)) return show(node);
+        if (!getPrmBool(tag, textureTagParam::seamless, true)) showOnce(*base);
         ApiNode* const opacity = base->connectedNode(Pin::opacity);
-        if (opacity && !getPrmBool(tag, textureTagParam::seamless, true))
-            for (const Pin border : {Pin::borderU, Pin::borderV}) // nothing beyond the picture
-                if (opacity->hasPin(border)) setPin(*opacity, border, 1);
         ApiNode* const mask = makeOutput(own, opacity, base->getPinFloat(Pin::opacity));
         base->connectTo(Pin::opacity, nullptr);
         return mix(mask, show(node), top);

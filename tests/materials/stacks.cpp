@@ -92,7 +92,7 @@ TEST_F(Stacks, KeepTheTilesOfTheirUpperTags) {
     }
 }
 
-// Textures in the opacity of a decal that shows them once, as the tag says.
+// Whatever its opacity is made of.
 TEST_F(Stacks, DecalsWithoutTilesShowOnce) {
     const TestHome home;
     const Filename file((home.path + "/white.png").c_str());
@@ -107,17 +107,19 @@ TEST_F(Stacks, DecalsWithoutTilesShowOnce) {
     cover(wood, textureProjection::uvw);
     TextureTag* tag = cover(label, textureProjection::uvw);
     for (const Int32 tiles : {textureTagParam::tilesX, textureTagParam::tilesY}) tag->SetParameter(tiles, 3.0);
-    for (const Bool repeats : {true, false}) {
+    const auto getShare = [&](Bool repeats) { // of the decal in the picture
         tag->SetParameter(textureTagParam::seamless, repeats);
         send();
-        const EnginePicture picture = render();
         Int32 blue = 0, red = 0;
-        for (const Lumora::Float3& color : picture.pixels) blue += color.z > 2 * color.x, red += color.x > 2 * color.z;
-        if (repeats)
-            EXPECT_EQ(red, 0);
-        else
-            EXPECT_NEAR(Float(blue) / (blue + red), 1.0 / 9, 0.03);
-    }
+        for (const Lumora::Float3& color : render().pixels) blue += color.z > 2 * color.x, red += color.x > 2 * color.z;
+        return Float(blue) / (blue + red);
+    };
+    EXPECT_EQ(getShare(true), 1);
+    EXPECT_NEAR(getShare(false), 1.0 / 9, 0.03);
+    label->SetParameter(nodes::universalMaterial::opacityLink, BaseLink()); // thin all over
+    label->SetParameter(nodes::universalMaterial::opacity, 0.9);
+    EXPECT_EQ(getShare(true), 1);
+    EXPECT_NEAR(getShare(false), 1.0 / 9, 0.03);
 }
 
 // It keeps the relief of whatever lies below, also below layers and in mixes.
