@@ -42,7 +42,7 @@ namespace privateMessage { enum : Int32 {
     openNodeEditor = 18029,
     openTextureManager = 18030,
     openTextureList = 18031,
-    refreshToolbars = 18034,
+    refreshToolbars = 18034,     // 1: the viewer has laid itself out
     rebuildMenus = 18035,
     openSettings = 18038,        // main page, inner page, or 0
     closeSettings = 18039,

@@ -162,6 +162,11 @@ Bool lockResolution(lumoraLive&, Value, Value) {
     return true;
 }
 
+Bool endLayout(lumoraLive&, Value isLayout, Value) {
+    if (isLayout) imageSize->endLayout();
+    return true;
+}
+
 // ---- Kernel
 
 Bool setKernel(lumoraLive& live, Value kernel, Value channel) {
@@ -414,6 +419,7 @@ constexpr Handler kHandlers[] = {
     {privateMessage::restartRender, restartRender},
     {privateMessage::viewerSized, resizeImage},
     {privateMessage::resolutionLock, lockResolution},
+    {privateMessage::refreshToolbars, endLayout},
     {privateMessage::kernelChanged, setKernel},
     {privateMessage::renderMode, setRenderMode},
     {privateMessage::clayMode, setClayMode, true},

@@ -122,7 +122,8 @@ std::pair<Int32, Int32> getFirstSize() {
 std::pair<Int32, Int32> makeViewer() {
     if (!renderDlg) std::atomic_store(&renderDlg, std::make_shared<RenderDialog>());
     const auto [width, height] = getFirstSize();
-    imageSize->forgetViewer(); // that it opens is no wish of the user
+    imageSize->forgetViewer();
+    imageSize->beginLayout();
     renderDlg->setResolution(width, height);
     renderDlg->toolbarRoom = width; // else one long line makes the image wider than it renders
     return {width, height};

@@ -7,6 +7,7 @@
 #include "core/flags.h"
 #include "core/liveRender.h"
 #include "core/log.h"
+#include "core/messages.h"
 #include "settings/settings.h"
 #include "viewer/images/imageTransfer.h"
 #include "viewer/previewMode.h"
@@ -71,11 +72,15 @@ void ImageSize::setResolution(Int32 width, Int32 height) {
     followSize();
 }
 
-void ImageSize::setViewerSize(Int32 width, Int32 height, Bool byToolbar) {
+void ImageSize::setViewerSize(Int32 width, Int32 height) {
     const Int2 former = std::exchange(viewer, Int2{width, height});
-    const Bool isAsWide = former.x == viewer.x;
-    if (isSize(former) && former != viewer && !(byToolbar && isAsWide)) letViewerDecide();
+    if (layouts == 0 && isSize(former) && former != viewer) letViewerDecide();
     followSize();
+}
+
+void ImageSize::beginLayout() {
+    ++layouts;
+    SpecialEventAdd(privateMessage::refreshToolbars, 1);
 }
 
 void ImageSize::setScale(Float64 share) {

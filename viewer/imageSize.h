@@ -17,8 +17,11 @@ public:
 
     // A script or the host's view asks for a size. It holds until the user has the viewer, or its lock, decide again.
     void setResolution(Int32 width, Int32 height);
-    // In pixels. That of a window which has just opened decides nothing, nor does a toolbar that takes another height.
-    void setViewerSize(Int32 width, Int32 height, Bool byToolbar = false);
+    void setViewerSize(Int32 width, Int32 height); // in pixels
+    // The viewer opens or lays itself out: whatever sizes it reports until the events of that are served, none is a
+    // wish of the user.
+    void beginLayout();
+    void endLayout() { --layouts; }
     void forgetViewer() { viewer = {}; }
     void letViewerDecide() { chosen.reset(); }
     Float64 getScale() const { return scale; }
@@ -39,5 +42,6 @@ private:
     std::optional<Lumora::Int2> chosen;
     std::atomic<Lumora::Int2> ofOthers{};
     Float64 scale = 1;
+    Int32 layouts = 0; // begun
 };
 extern Kept<ImageSize> imageSize;

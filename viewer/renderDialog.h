@@ -15,7 +15,6 @@ public:
     Int32 toolbarRoom = 0;                            // points; 0: one line, whatever its length
     ToolbarBreaks toolbarBreaks;
     Bool showsResolutionScale = false;
-    Bool rearranged = false; // the toolbar takes another height: what is left for the image is no wish of the user
     SaveImageDialog saveDialog;
 
     Bool Command(Int32 id, const BaseContainer& message) override;

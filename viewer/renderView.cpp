@@ -56,10 +56,8 @@ Bool RenderView::GetMinSize(Int32& width, Int32& height) {
 
 void RenderView::Sized(Int32 width, Int32 height) {
     if (!liveController || !liveSettings) return;
-    const Bool isViewer = renderDlg && this == &renderDlg->view;
-    if (isViewer) setToolbarRoom(*renderDlg, width);
-    imageSize->setViewerSize(Int32(width * GetPixelRatio()), Int32(height * GetPixelRatio()),
-                             isViewer && std::exchange(renderDlg->rearranged, false));
+    if (renderDlg && this == &renderDlg->view) setToolbarRoom(*renderDlg, width);
+    imageSize->setViewerSize(Int32(width * GetPixelRatio()), Int32(height * GetPixelRatio()));
 }
 
 Bool RenderView::showsImage() {

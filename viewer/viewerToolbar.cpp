@@ -234,7 +234,7 @@ void breakToolbar(ViewerWindow& window) {
     if (!hasOldBreaks(window)) return;
     window.EmptyGroup(viewerCommand::controls);
     fillToolbar(window);
-    window.rearranged = true;
+    imageSize->beginLayout();
     window.RelayoutGroup(viewerCommand::controls);
 }
 
@@ -306,7 +306,7 @@ void updateViewerToolbar(ViewerWindow* window) {
 void applyToolbarVisibility(ViewerWindow& window) {
     if (hasOldBreaks(window)) return SpecialEventAdd(privateMessage::refreshToolbars);
     showEntries(window);
-    window.rearranged = true;
+    imageSize->beginLayout();
     window.RelayoutGroup(viewerCommand::content);
 }
 

@@ -247,6 +247,15 @@ TEST_F(LiveControlTest, ASizeThatAScriptAskedForShowsAtOnceAndStays) {
     broadcast(kStart);
     bench::settle();
     EXPECT_TRUE(waitForImage(64, 36));
+    renderDlg->Close();
+    send(privateMessage::viewerClosed);
+    ASSERT_TRUE(openRenderDialog());
+    for (const auto& [width, height] : {std::pair(400, 300), {90, 300}, {90, 0}, {300, 200}}) // before it has its place
+        renderDlg->view.Sized(width, height);
+    bench::settle();
+    EXPECT_EQ(imageSize->getImageSize(), (Lumora::Int2{64, 36}));
+    send(privateMessage::startRender, 0, 1);
+    EXPECT_TRUE(waitForImage(64, 36));
     broadcast(kSetSize, 50, 20);
     EXPECT_TRUE(waitForImage(50, 20));
 
@@ -257,6 +266,13 @@ TEST_F(LiveControlTest, ASizeThatAScriptAskedForShowsAtOnceAndStays) {
     const Int32 width = Int32(renderDlg->view.GetWidth() * renderDlg->GetPixelRatio());
     ASSERT_NE(width, 80);
     EXPECT_TRUE(bench::waitUntil([&] { return imageSize->getWidth() == width; }));
+
+    broadcast(kSetSize, 50, 20);
+    const Int32 height = renderDlg->view.GetHeight();
+    ASSERT_TRUE(bench::resizeWindow(*renderDlg, 400, 500)); // by the user
+    ASSERT_NE(renderDlg->view.GetHeight(), height);
+    bench::settle();
+    EXPECT_EQ(imageSize->getWidth(), Int32(renderDlg->view.GetWidth() * renderDlg->GetPixelRatio()));
 }
 
 TEST_F(LiveControlTest, AlphaShowsInPlaceOfThePictureBehindTheScene) {
