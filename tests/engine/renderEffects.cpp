@@ -216,6 +216,25 @@ TEST(Effects, OverlappingGlassHasPriorities) {
     EXPECT_LT(greenOf(300, false), 0.3F);
 }
 
+// Only volumes count the density of their smoke on a longer way.
+TEST(Effects, DrinksOfSmokeAreAsDenseAsOthers) {
+    const auto greenThrough = [](NodeType medium) {
+        Scene scene;
+        scene.fieldOfView = 5;
+        scene.surroundings = Vec3{1};
+        scene.objects = {ball(1, Node(specularMaterial)
+                                     .set(Pin::transmission, grey(1))
+                                     .set(Pin::indexOfRefraction, 1.001F)
+                                     .set(Pin::medium, Node(medium)
+                                                           .set(Pin::absorption, color(1, 0, 0))
+                                                           .set(Pin::invertAbsorption, 1.F)
+                                                           .set(Pin::scale, 1.F)))};
+        return green(*scene.picture());
+    };
+    EXPECT_LT(greenThrough(volumeMedium), 0.3F);
+    EXPECT_NEAR(greenThrough(volumeMedium), greenThrough(absorptionMedium), 0.01);
+}
+
 // What the kernel changes about a floor in the shadow of a half-clear roof.
 TEST(Effects, OfTheKernel) {
     const auto floor = [](Pin pin, NodeRef value) {

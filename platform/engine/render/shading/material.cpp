@@ -543,8 +543,7 @@ std::shared_ptr<const Medium> compileMedium(Compiler& c, const NodeState* node) 
     const SharedNode n = *node;
     auto m = std::make_shared<Medium>();
     const auto constant = [&](Pin pin) { return c.on(n, pin)({}); };
-    constexpr float kSmoke = 0.01F; // that of volumes is counted on a hundred metres
-    const float density = number(n, Pin::scale) * (n.type == NodeType::volumeMedium ? kSmoke : 1);
+    const float density = number(n, Pin::scale);
     if (n.type == NodeType::standardVolume) return standardVolume(c, n);
     if (n.type == NodeType::randomWalkMedium) {
         const Vec3 reach = constant(Pin::radius) / std::max(1e-6F, density);

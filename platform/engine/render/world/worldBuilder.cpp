@@ -373,6 +373,14 @@ void WorldBuilder::addLamp(const NodeState& node, const ObjectLayer& parentLayer
     leaves.push_back(leaf);
 }
 
+// The density of a sky's air, and of the smoke in a volume, is that of a hundred metres.
+static std::shared_ptr<const Medium> thinned(const Medium& medium) {
+    constexpr float kThin = 0.01F;
+    auto thin = std::make_shared<Medium>(medium);
+    for (Vec3* part : {&thin->absorption, &thin->scattering, &thin->emission}) *part *= kThin;
+    return thin;
+}
+
 // The fog that a spot shines through.
 void WorldBuilder::addBeam(const NodeState& spot, const Light& light, Leaves& leaves) {
     Volume beam;
@@ -428,7 +436,9 @@ static void useGridsOf(const Medium& medium, const NodeState& node, Volume& v) {
 void WorldBuilder::addVolume(const NodeState& node, const ObjectLayer& parentLayer, Leaves& leaves) {
     Volume v;
     v.node = node.node;
-    v.medium = compileMedium(*textures, node.input(Pin::medium));
+    const NodeState* medium = node.input(Pin::medium);
+    v.medium = compileMedium(*textures, medium);
+    if (v.medium && medium->type == NodeType::volumeMedium) v.medium = thinned(*v.medium);
     v.resolution = triple(node, Attribute::gridResolution);
     v.values = node.attributeRef(Attribute::gridValues);
     auto values = array<float>(v.values.get());
@@ -588,12 +598,7 @@ void WorldBuilder::addEnvironment(const NodeState& target) {
     if (environmentNode) {
         const auto medium = compileMedium(*textures, environmentNode->input(Pin::medium));
         if (medium && !medium->clear()) world->air = medium;
-        if (world->air && environmentNode->type != NodeType::textureEnvironment) {
-            constexpr float kThin = 0.01F; // the density of a sky's air is that of a hundred metres
-            auto air = std::make_shared<Medium>(*medium);
-            for (Vec3* part : {&air->absorption, &air->scattering, &air->emission}) *part *= kThin;
-            world->air = std::move(air);
-        }
+        if (world->air && environmentNode->type != NodeType::textureEnvironment) world->air = thinned(*medium);
         world->airDepth = std::max(1e-3F, number(*environmentNode, Pin::mediumThickness));
     }
 }
