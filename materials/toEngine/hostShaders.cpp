@@ -126,13 +126,19 @@ ApiNode* translateFusion(const ShaderCall& call) {
     return getPrmBool(shader, invertOutput, false) ? invert(call, node, invertedOutput, "invOut") : node;
 }
 
+constexpr Int32 kLinearRamp = 2;
+
 Int32 toEngineInterpolation(Int32 host) {
     constexpr Int32 kNone = 5, kLinear = 3;
-    return host == kNone ? 1 : host == kLinear ? 2 : 3;
+    return host == kNone ? 1 : host == kLinear ? kLinearRamp : 3;
 }
 
+// Without knots, from black to white.
 void sendRamp(ApiNode& node, const Gradient* ramp) {
-    if (!ramp) return;
+    if (!ramp) {
+        setPin(node, Pin::rampInterpolation, kLinearRamp);
+        return;
+    }
     setPin(node, Pin::rampInterpolation, toEngineInterpolation(ramp->GetData(gradientEntry::interpolation).GetInt32()));
     setGradientKnots(node, ramp, NodeType::rgbSpectrum);
 }

@@ -44,6 +44,15 @@ TEST_F(HostLooks, GradientsRunFromLeftToRightInEveryMode) {
     }
 }
 
+TEST_F(HostLooks, GradientsWithoutKnotsRunFromBlackToWhite) {
+    BaseShader* ramp = addShader(shaderType::gradientShader);
+    set(ramp, nodeEntry::bakeMode, 2);
+    const Picture picture = draw(translate(ramp));
+    EXPECT_LT(picture.at(0).x, 0.1);
+    EXPECT_NEAR(picture.at(kEdge / 2).x, 0.5, 0.1);
+    EXPECT_GT(picture.at(kEdge - 1).x, 0.9);
+}
+
 // Whether the engine computes them or gets a picture of them.
 TEST_F(HostLooks, GradientsAndNoisesLookTheSameBakedAndAsScripts) {
     const auto expectSame = [&](BaseShader* shader, Float most) {
