@@ -12,6 +12,11 @@ void expectColor(int mode, Vec3 below, Vec3 above, Vec3 wanted) {
     for (int i = 0; i < 3; ++i) EXPECT_NEAR(found[i], wanted[i], 1e-4F) << "mode " << mode << ", channel " << i;
 }
 
+TEST(BlendModes, WhiteStaysUnderABurnAndBlackUnderADodge) {
+    expectColor(2, Vec3{1}, Vec3{0}, Vec3{1});
+    expectColor(3, Vec3{0}, Vec3{1}, Vec3{0});
+}
+
 TEST(BlendModes, FollowTheirFormulas) {
     const Vec3 below{0.2F, 0.5F, 0.8F}, above{0.6F, 0.25F, 0.5F};
     // clang-format off

@@ -12,10 +12,10 @@ float divided(float a, float b) {
 
 // How a layer changes what lies below it, `a`, by its own colour, `b`.
 float burned(float a, float b) {
-    return b > 0 ? 1 - std::min(1.F, (1 - a) / b) : 0;
+    return a >= 1 ? 1 : b > 0 ? 1 - std::min(1.F, (1 - a) / b) : 0;
 }
 float dodged(float a, float b) {
-    return b < 1 ? std::min(1.F, a / (1 - b)) : 1;
+    return a <= 0 ? 0 : b < 1 ? std::min(1.F, a / (1 - b)) : 1;
 }
 float reflected(float a, float b) {
     return b < 1 ? std::min(1.F, a * a / (1 - b)) : 1;
