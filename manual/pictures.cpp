@@ -1,5 +1,5 @@
-// Renders a small picture of each type of material and texture for the manual: one ball for each in one frame, which is
-// then cut.
+// Renders the pictures of the manual: the result of each task, and a small one of each type of material and texture. Those
+// are balls in one frame, which is then cut.
 #include "catalogues/nodes/boxRows.h"
 #include "catalogues/nodes/ids.h"
 #include "core/nodes/container.h"
@@ -19,6 +19,7 @@ using nodes::Node, nodes::Row, nodes::Start;
 namespace {
 
 constexpr Int32 kEdge = 128; // pixels of a picture
+constexpr Int32 kResultWidth = 832, kResultHeight = 468; // of what a task leads to
 constexpr Float kCell = 100, kRadius = 44, kFilmWidth = 36, kFocalLength = 1000;
 
 using Values = std::initializer_list<Start>;
@@ -280,6 +281,12 @@ void place(BaseDocument& document, const std::vector<Ball>& balls, Int32 columns
     }
 }
 
+BaseDocument& open(const std::filesystem::path& scene) {
+    String error;
+    if (!LoadFile(Filename(scene.string()), &error)) throw std::runtime_error(error.ToUtf8());
+    return *GetActiveDocument();
+}
+
 void render(BaseDocument& document, Int32 width, Int32 height) {
     RenderData* data = RenderData::Alloc();
     document.InsertRenderData(data);
@@ -297,6 +304,11 @@ void render(BaseDocument& document, Int32 width, Int32 height) {
         throw std::runtime_error(viewerStatus().text.ToUtf8());
 }
 
+void save(const BaseBitmap& picture, const std::filesystem::path& file) {
+    if (picture.Save(Filename(file.string()), fileFormat::FILTER_PNG, nullptr, 0) != imageResult::IMAGERESULT_OK)
+        throw std::runtime_error("cannot write " + file.string());
+}
+
 void cut(const BaseBitmap& frame, const std::vector<Ball>& balls, Int32 columns, const std::filesystem::path& folder) {
     constexpr Int32 kDark = 2;
     const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
@@ -312,9 +324,7 @@ void cut(const BaseBitmap& frame, const std::vector<Ball>& balls, Int32 columns,
                 sum += r + g + b;
             }
         if (sum < kDark * kEdge * kEdge) continue; // a kind that needs more than a ball
-        const Filename file((folder / balls[i].file).string());
-        if (picture->Save(file, fileFormat::FILTER_PNG, nullptr, 0) != imageResult::IMAGERESULT_OK)
-            throw std::runtime_error("cannot write " + balls[i].file);
+        save(*picture, folder / balls[i].file);
     }
 }
 
@@ -322,17 +332,16 @@ void cut(const BaseBitmap& frame, const std::vector<Ball>& balls, Int32 columns,
 
 int main(int count, char** texts) {
     if (count != 5) {
-        std::cerr << "writePictures PLUGIN HOME STUDIO FOLDER\n";
+        std::cerr << "writePictures PLUGIN HOME SOURCES FOLDER\n";
         return 2;
     }
-    const std::filesystem::path folder = texts[4];
+    const std::filesystem::path sources = texts[3], folder = texts[4];
     try {
         std::filesystem::create_directories(texts[2]);
         Session session({Filename(texts[2])});
         String error;
-        if (!session.LoadPlugin(Filename(texts[1]), error) || !LoadFile(Filename(texts[3]), &error))
-            throw std::runtime_error(error.ToUtf8());
-        BaseDocument& document = *GetActiveDocument();
+        if (!session.LoadPlugin(Filename(texts[1]), error)) throw std::runtime_error(error.ToUtf8());
+        BaseDocument& document = open(sources / "studio.c4d");
         const std::vector<Ball> balls = addLooks(document);
         const Int32 columns = Int32(std::ceil(std::sqrt(Float(balls.size())))),
                     rows = (Int32(balls.size()) + columns - 1) / columns;
@@ -341,6 +350,10 @@ int main(int count, char** texts) {
         std::filesystem::remove_all(folder / "pictures"); // some types may have none any more
         std::filesystem::create_directories(folder / "pictures");
         cut(*viewerPictures().back().image, balls, columns, folder);
+        for (const Page& task : tasks()) {
+            render(open(sources / "scenes" / (std::string(task.scene) + ".c4d")), kResultWidth, kResultHeight);
+            save(*viewerPictures().back().image, folder / pictureOf(task.scene));
+        }
         return 0;
     } catch (const std::exception& problem) {
         std::cerr << "writePictures: " << problem.what() << "\n";

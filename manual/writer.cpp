@@ -147,6 +147,8 @@ void write(const Page& page, const Section& section, const std::filesystem::path
     begin(out, page.title, &section);
     if (page.type) writePicture(out, folder, page.type, page.value);
     out << "<p class=\"about\">" << escape(page.text) << "</p>\n";
+    if (!page.scene.empty() && std::filesystem::exists(folder / pictureOf(page.scene)))
+        out << "<img class=\"result\" alt=\"\" src=\"" << pictureOf(page.scene) << "\">\n";
     if (page.steps.size()) {
         out << "<ol>\n";
         for (const std::string_view step : page.steps) out << "<li>" << escape(step) << "</li>\n";
