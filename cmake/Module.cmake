@@ -67,7 +67,8 @@ set(plugin ${CMAKE_BINARY_DIR}/plugins/c4dLumora-R27 ${manual}/home)
 set(writePages
     COMMAND ${CMAKE_COMMAND} -E make_directory ${manual}/html
     COMMAND ${CMAKE_COMMAND} -E copy_if_different ${CMAKE_SOURCE_DIR}/manual/style.css ${manual}/html
-    COMMAND ${asPlugin} $<TARGET_FILE:writeManual> ${plugin} ${manual}/html ${CMAKE_BINARY_DIR}/res/help.ini
+    COMMAND ${asPlugin} $<TARGET_FILE:writeManual> ${plugin} ${CMAKE_SOURCE_DIR}/manual ${manual}/html
+        ${CMAKE_BINARY_DIR}/res/help.ini
     COMMAND ${CMAKE_COMMAND} -E rm -rf ${manual}/home)
 add_custom_command(OUTPUT ${manual}/html/index.html ${CMAKE_BINARY_DIR}/res/help.ini ${writePages}
     DEPENDS writeManual c4dLumora-R27 ${CMAKE_BINARY_DIR}/res/.stamp ${CMAKE_SOURCE_DIR}/manual/style.css)

@@ -3,6 +3,7 @@
 
 #include "c4d.h"
 
+#include <filesystem>
 #include <span>
 #include <string>
 #include <string_view>
@@ -40,6 +41,9 @@ struct Section {
 
 std::span<const Section> sections();
 std::span<const Page> tasks(); // how to get what people come for
+
+// What a task leads to, below the folder of the manual's sources.
+std::filesystem::path sceneOf(const Page& task, const std::filesystem::path& sources);
 
 // The picture of a type, below the manual's folder, whether it has been rendered or not.
 std::string pictureOf(Int32 type, Int32 kind);
