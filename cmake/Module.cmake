@@ -57,8 +57,8 @@ function(add_manual_program name)
     add_executable(${name} ${sources})
     target_link_libraries(${name} PRIVATE c4dLumora-R27 lumoraWarnings)
 endfunction()
-add_manual_program(writeManual writer.cpp parameters.cpp pages.cpp)
-add_manual_program(writePictures pictures.cpp pages.cpp)
+add_manual_program(writeManual writer.cpp parameters.cpp pages.cpp tasks.cpp)
+add_manual_program(writePictures pictures.cpp pages.cpp tasks.cpp)
 set_target_properties(writePictures PROPERTIES EXCLUDE_FROM_ALL ON)
 
 set(manual ${CMAKE_BINARY_DIR}/manual)
@@ -67,14 +67,15 @@ set(plugin ${CMAKE_BINARY_DIR}/plugins/c4dLumora-R27 ${manual}/home)
 set(writePages
     COMMAND ${CMAKE_COMMAND} -E make_directory ${manual}/html
     COMMAND ${CMAKE_COMMAND} -E copy_if_different ${CMAKE_SOURCE_DIR}/manual/style.css ${manual}/html
-    COMMAND ${asPlugin} $<TARGET_FILE:writeManual> ${plugin} ${manual}/html ${CMAKE_BINARY_DIR}/res/help.ini
+    COMMAND ${asPlugin} $<TARGET_FILE:writeManual> ${plugin} ${CMAKE_SOURCE_DIR}/manual ${manual}/html
+        ${CMAKE_BINARY_DIR}/res/help.ini
     COMMAND ${CMAKE_COMMAND} -E rm -rf ${manual}/home)
 add_custom_command(OUTPUT ${manual}/html/index.html ${CMAKE_BINARY_DIR}/res/help.ini ${writePages}
     DEPENDS writeManual c4dLumora-R27 ${CMAKE_BINARY_DIR}/res/.stamp ${CMAKE_SOURCE_DIR}/manual/style.css)
 add_custom_target(manual ALL DEPENDS ${manual}/html/index.html)
 
-# Its pictures take a minute, so they are rendered on demand. The pages show those that are there.
+# Its pictures take some minutes, so they are rendered on demand. The pages show those that are there.
 add_custom_target(manualPictures
-    COMMAND ${asPlugin} $<TARGET_FILE:writePictures> ${plugin} ${CMAKE_SOURCE_DIR}/manual/studio.c4d ${manual}/html
+    COMMAND ${asPlugin} $<TARGET_FILE:writePictures> ${plugin} ${CMAKE_SOURCE_DIR}/manual ${manual}/html
     ${writePages})
 add_dependencies(manualPictures writePictures manual)

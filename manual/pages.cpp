@@ -268,6 +268,7 @@ static const Page kObjects[] = {
 std::span<const Section> sections() {
     static const Section list[] = {
         {"windows", "Windows", kWindows},
+        {"tasks", "How to make", tasks()},
         {"settings", "Settings", kSettings},
         {"materials", "Materials", kMaterials},
         {"parts", "Parts of materials", kParts},
@@ -284,6 +285,9 @@ std::span<const Section> sections() {
 
 std::string pictureOf(Int32 type, Int32 kind) {
     return "pictures/" + std::to_string(type) + "-" + std::to_string(kind) + ".png";
+}
+std::string pictureOf(std::string_view scene) {
+    return "pictures/" + std::string(scene) + ".png";
 }
 
 } // namespace manual

@@ -1,5 +1,5 @@
-// Renders a small picture of each type of material and texture for the manual: one ball for each in one frame, which is
-// then cut.
+// Renders the pictures of the manual: the result of each task, and a small one of each type of material and texture.
+// Those are balls in one frame, which is then cut.
 #include "catalogues/nodes/boxRows.h"
 #include "catalogues/nodes/ids.h"
 #include "core/nodes/container.h"
@@ -280,14 +280,23 @@ void place(BaseDocument& document, const std::vector<Ball>& balls, Int32 columns
     }
 }
 
-void render(BaseDocument& document, Int32 width, Int32 height) {
+BaseDocument& open(const std::filesystem::path& scene) {
+    String error;
+    if (!LoadFile(Filename(scene.string()), &error)) throw std::runtime_error(error.ToUtf8());
+    return *GetActiveDocument();
+}
+
+void setSize(BaseDocument& document, Int32 width, Int32 height) {
     RenderData* data = RenderData::Alloc();
     document.InsertRenderData(data);
     document.SetActiveRenderData(data);
     data->GetDataInstance()->SetFloat(renderDataParam::width, width);
     data->GetDataInstance()->SetFloat(renderDataParam::height, height);
-    data->GetDataInstance()->SetInt32(renderDataParam::frameMode, frameMode::current);
     data->InsertVideoPost(BaseVideoPost::Alloc(VPrenderer));
+}
+
+const MultipassBitmap& render(BaseDocument& document) {
+    document.GetActiveRenderData()->GetDataInstance()->SetInt32(renderDataParam::frameMode, frameMode::current);
     EventAdd();
     bench::settle();
     String error;
@@ -295,6 +304,12 @@ void render(BaseDocument& document, Int32 width, Int32 height) {
     bench::waitUntil([] { return !pictureViewerBusy(); }, 1e9);
     if (viewerStatus().result != renderResult::ok || viewerPictures().empty())
         throw std::runtime_error(viewerStatus().text.ToUtf8());
+    return *viewerPictures().back().image;
+}
+
+void save(const BaseBitmap& picture, const std::filesystem::path& file) {
+    if (picture.Save(Filename(file.string()), fileFormat::FILTER_PNG, nullptr, 0) != imageResult::IMAGERESULT_OK)
+        throw std::runtime_error("cannot write " + file.string());
 }
 
 void cut(const BaseBitmap& frame, const std::vector<Ball>& balls, Int32 columns, const std::filesystem::path& folder) {
@@ -312,35 +327,65 @@ void cut(const BaseBitmap& frame, const std::vector<Ball>& balls, Int32 columns,
                 sum += r + g + b;
             }
         if (sum < kDark * kEdge * kEdge) continue; // a kind that needs more than a ball
-        const Filename file((folder / balls[i].file).string());
-        if (picture->Save(file, fileFormat::FILTER_PNG, nullptr, 0) != imageResult::IMAGERESULT_OK)
-            throw std::runtime_error("cannot write " + balls[i].file);
+        save(*picture, folder / balls[i].file);
     }
+}
+
+// ---- Tasks
+
+// Linear colours as a screen shows them.
+void copyForScreen(const BaseBitmap& from, BaseBitmap& to, Int32 left, Int32 top) {
+    std::vector<Float32> row(std::size_t(from.GetBw()) * 3);
+    for (Int32 y = 0; y < from.GetBh(); ++y) {
+        from.GetPixelCnt(0, y, from.GetBw(), row.data(), 3 * sizeof(Float32), colorMode::RGBFloat);
+        for (Float32& value : row) value = std::pow(std::clamp(value, 0.F, 1.F), 1 / 2.2F);
+        to.SetPixelCnt(left, top + y, from.GetBw(), row.data(), 3 * sizeof(Float32), colorMode::RGBFloat);
+    }
+}
+
+// The picture above its passes.
+void savePasses(const MultipassBitmap& frame, const std::filesystem::path& file) {
+    constexpr Int32 kColumns = 4;
+    const Int32 width = frame.GetBw(), height = frame.GetBh(), passes = frame.GetLayerCount() - 1;
+    const AutoFree<BaseBitmap> sheet(BaseBitmap::Alloc()), small(BaseBitmap::Alloc());
+    sheet->Init(width, height + (passes + kColumns - 1) / kColumns * (height / kColumns), 24);
+    small->Init(width / kColumns, height / kColumns, 96);
+    copyForScreen(frame, *sheet, 0, 0);
+    for (Int32 i = 0; i < passes; ++i) {
+        frame.GetLayerNum(i + 1)->ScaleIt(small.get());
+        copyForScreen(*small, *sheet, i % kColumns * small->GetBw(), height + i / kColumns * small->GetBh());
+    }
+    save(*sheet, file);
 }
 
 } // namespace
 
 int main(int count, char** texts) {
     if (count != 5) {
-        std::cerr << "writePictures PLUGIN HOME STUDIO FOLDER\n";
+        std::cerr << "writePictures PLUGIN HOME SOURCES FOLDER\n";
         return 2;
     }
-    const std::filesystem::path folder = texts[4];
+    const std::filesystem::path sources = texts[3], folder = texts[4];
     try {
         std::filesystem::create_directories(texts[2]);
         Session session({Filename(texts[2])});
         String error;
-        if (!session.LoadPlugin(Filename(texts[1]), error) || !LoadFile(Filename(texts[3]), &error))
-            throw std::runtime_error(error.ToUtf8());
-        BaseDocument& document = *GetActiveDocument();
+        if (!session.LoadPlugin(Filename(texts[1]), error)) throw std::runtime_error(error.ToUtf8());
+        BaseDocument& document = open(sources / "studio.c4d");
         const std::vector<Ball> balls = addLooks(document);
         const Int32 columns = Int32(std::ceil(std::sqrt(Float(balls.size())))),
                     rows = (Int32(balls.size()) + columns - 1) / columns;
         place(document, balls, columns, rows);
-        render(document, columns * kEdge, rows * kEdge);
+        setSize(document, columns * kEdge, rows * kEdge);
+        const MultipassBitmap& frame = render(document);
         std::filesystem::remove_all(folder / "pictures"); // some types may have none any more
         std::filesystem::create_directories(folder / "pictures");
-        cut(*viewerPictures().back().image, balls, columns, folder);
+        cut(frame, balls, columns, folder);
+        for (const Page& task : tasks()) {
+            const MultipassBitmap& result = render(open(sceneOf(task, sources)));
+            const std::filesystem::path file = folder / pictureOf(task.scene);
+            result.GetLayerCount() > 1 ? savePasses(result, file) : save(result, file);
+        }
         return 0;
     } catch (const std::exception& problem) {
         std::cerr << "writePictures: " << problem.what() << "\n";

@@ -147,6 +147,8 @@ void write(const Page& page, const Section& section, const std::filesystem::path
     begin(out, page.title, &section);
     if (page.type) writePicture(out, folder, page.type, page.value);
     out << "<p class=\"about\">" << escape(page.text) << "</p>\n";
+    if (!page.scene.empty() && std::filesystem::exists(folder / pictureOf(page.scene)))
+        out << "<img class=\"result\" alt=\"\" src=\"" << pictureOf(page.scene) << "\">\n";
     if (page.steps.size()) {
         out << "<ol>\n";
         for (const std::string_view step : page.steps) out << "<li>" << escape(step) << "</li>\n";
@@ -195,15 +197,23 @@ void writeTopics(const std::filesystem::path& file) {
     if (!out.flush()) throw std::runtime_error("cannot write " + file.string());
 }
 
+// Their pictures are rendered on demand, long after a scene went missing.
+void checkScenes(const std::filesystem::path& folder) {
+    for (const Page& task : tasks())
+        if (const auto scene = sceneOf(task, folder); !std::filesystem::exists(scene))
+            throw std::runtime_error("no scene " + scene.string() + " for " + std::string(task.file));
+}
+
 } // namespace
 
 int main(int count, char** texts) {
-    if (count != 5) {
-        std::cerr << "writeManual PLUGIN HOME FOLDER TOPICS\n";
+    if (count != 6) {
+        std::cerr << "writeManual PLUGIN HOME SOURCES FOLDER TOPICS\n";
         return 2;
     }
-    const std::filesystem::path home = texts[2], folder = texts[3];
+    const std::filesystem::path home = texts[2], folder = texts[4];
     try {
+        checkScenes(texts[3]);
         std::filesystem::create_directories(home);
         std::filesystem::create_directories(folder);
         Session session({Filename(home.string())});
@@ -212,7 +222,7 @@ int main(int count, char** texts) {
         writeContents(folder);
         for (const Section& section : sections())
             for (const Page& page : section.pages) write(page, section, folder);
-        writeTopics(texts[4]);
+        writeTopics(texts[5]);
         return 0;
     } catch (const std::exception& problem) {
         std::cerr << "writeManual: " << problem.what() << "\n";

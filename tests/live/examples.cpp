@@ -1,4 +1,4 @@
-// The scenes that a newcomer tries first.
+// The scenes that a newcomer tries first, and those of the manual's tasks.
 #include "core/engine/apiUpdate.h"
 #include "core/messages.h"
 #include "tests/support/host.h"
@@ -11,12 +11,14 @@ class ExamplesTest : public ModuleTest {};
 
 TEST_F(ExamplesTest, EachShowsSomething) {
     constexpr Int32 kWidth = 64, kHeight = 36;
-    Int32 count = 0;
-    for (const auto& file : std::filesystem::directory_iterator(LUMORA_EXAMPLES)) {
-        if (file.path().extension() != ".c4d") continue;
-        SCOPED_TRACE(file.path());
-        ++count;
-        openFile(file.path().string());
+    std::vector<std::filesystem::path> scenes;
+    for (const char* folder : {LUMORA_EXAMPLES, LUMORA_EXAMPLES "/../manual/scenes"})
+        for (const auto& file : std::filesystem::directory_iterator(folder))
+            if (file.path().extension() == ".c4d") scenes.push_back(file.path());
+    EXPECT_GE(scenes.size(), 4U);
+    for (const std::filesystem::path& scene : scenes) {
+        SCOPED_TRACE(scene);
+        openFile(scene.string());
         for (const Int32 message : {privateMessage::startEngine, privateMessage::startRender}) {
             SpecialEventAdd(message, 0, 1);
             bench::settle();
@@ -34,5 +36,4 @@ TEST_F(ExamplesTest, EachShowsSomething) {
         }
         EXPECT_GT(tones.size(), 50u);
     }
-    EXPECT_GE(count, 4);
 }
