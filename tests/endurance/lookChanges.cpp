@@ -110,7 +110,7 @@ Bool copyMaterials(BaseDocument& document) {
 // clang-format off
 constexpr struct { const char *name, *text; Int32 only = 0; } kNeutralNodes[] = { // `only`: around this type of texture
     {"corrected", "shader 1029512 @n { 1050 = @x }"},
-    {"adjusted", "shader 1059770 @n { 1500 = @x 1524 = 0 }"},
+    {"adjusted", "shader 1059770 @n { 1500 = @x 1534 = 0 }"},
     {"jittered", "shader 1060157 @n { 0 = @x }"},
     {"channels mapped", "shader 1056188 @n { 1200 = @x }"},
     {"channels not inverted", "shader 1056191 @n { 1220 = @x }"},
