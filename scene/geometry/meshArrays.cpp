@@ -82,14 +82,15 @@ void MeshArrays::addPolygons(const PolygonObject& mesh, const CornerRuns& runs, 
     const Matrix inverse = toWorld ? toWorld->GetInverse() : Matrix();
     const Polygon* polygons = mesh.GetPolygons();
     // Points that a damaged mesh lacks become its first one. The host has no normals for such a mesh, and without a
-    // phong tag every polygon has its own.
+    // phong tag every polygon has its own, which for a bent one is that of both halves.
     const auto safe = [count = UInt32(mesh.GetPointCount())](Int32 point) { return UInt32(point) < count ? point : 0; };
     const auto getNormal = [&](Int32 polygon, Int32 corner) {
         if (phong) return phong.get()[polygon * 4 + corner];
-        const Vector* points = mesh.GetPoints();
-        const Vector& origin = points[safe(polygons[polygon].a)];
-        return Cross(points[safe(polygons[polygon].b)] - origin, points[safe(polygons[polygon].c)] - origin)
-            .GetNormalized();
+        const Polygon& corners = polygons[polygon];
+        const auto edge = [&](Int32 from, Int32 to) {
+            return mesh.GetPoints()[safe(to)] - mesh.GetPoints()[safe(from)];
+        };
+        return Cross(edge(corners.a, corners.c), edge(corners.b, corners.d)).GetNormalized();
     };
     forCornerRuns(runs, mesh.GetPolygonCount(), [&](Int32 begin, Int32 end, Int32 runCorner) {
         Int32 corner = written.corners + runCorner;

@@ -110,7 +110,7 @@ Bool copyMaterials(BaseDocument& document) {
 // clang-format off
 constexpr struct { const char *name, *text; Int32 only = 0; } kNeutralNodes[] = { // `only`: around this type of texture
     {"corrected", "shader 1029512 @n { 1050 = @x }"},
-    {"adjusted", "shader 1059770 @n { 1500 = @x }"},
+    {"adjusted", "shader 1059770 @n { 1500 = @x 1534 = 0 }"},
     {"jittered", "shader 1060157 @n { 0 = @x }"},
     {"channels mapped", "shader 1056188 @n { 1200 = @x }"},
     {"channels not inverted", "shader 1056191 @n { 1220 = @x }"},
@@ -125,7 +125,7 @@ constexpr struct { const char *name, *text; Int32 only = 0; } kNeutralNodes[] = 
                            "shader 1029506 @b { 1080 = 0.6 } shader 1029504 @o { 1200 = (1 0 1) } }"},
     {"untransformed", "shader 1039678 @n { 1264 = @x 1265 = @o shader 1030961 @o { 1264 = 3 } }"},
     {"referenced", "shader 1031605 @n { 1400 = @x }"},
-    {"only layer", "shader 1056192 @n { 1900 = 1 2000 = @o shader 1056545 @o { 2050 = @x } }"},
+    {"only layer", "shader 1056192 @n { 1900 = 1 1902 = 0 2000 = @o shader 1056545 @o { 2050 = @x } }"},
     {"parted and merged", "shader 1056189 @n { 1230 = @r 1231 = @g 1232 = @b shader 1056190 @r { 1200 = @x } "
                           "shader 1056190 @g { 1200 = @x 1201 = 1 } shader 1056190 @b { 1200 = @x 1201 = 2 } }"},
     {"through a script", "shader 1039813 @n { 1901 = \"shader A(color in = 0, output color out = 0) { out = in; }\" 2000 = @x }"},

@@ -265,11 +265,43 @@ Bool refinePlanes(BaseDocument& document) {
     return !planes.empty();
 }
 
+// Primitives become the meshes that they look like.
+Bool makeEditable(BaseDocument& document) {
+    Bool any = false;
+    document.ExecutePasses(nullptr, true, true, true, 0);
+    for (BaseObject* object : allOf<BaseObject>(document, {objectType::cube, objectType::sphere, objectType::disc,
+                                                           objectType::cylinder, objectType::plane})) {
+        const BaseObject* cache = object->GetCache();
+        if (!cache || cache->GetType() != objectType::polygon || getAnimation(object)) continue;
+        auto* mesh = static_cast<BaseObject*>(cache->GetClone());
+        mesh->SetMl(object->GetMl());
+        for (BaseTag* tag : listFrom(object->GetFirstTag())) mesh->InsertTag(tag, mesh->GetLastTag());
+        mesh->InsertAfter(object);
+        BaseList2D::Free(object);
+        any = true;
+    }
+    return any;
+}
+
+// A bent one has one normal, and its halves have two.
+Bool isFlat(const PolygonObject& mesh) {
+    constexpr Float kStraight = 0.9999;
+    const Vector* points = mesh.GetPoints();
+    return std::ranges::all_of(
+        std::span(mesh.GetPolygons(), std::size_t(mesh.GetPolygonCount())), [&](const Polygon& p) {
+            const Vector first = Cross(points[p.b] - points[p.a], points[p.c] - points[p.a]),
+                         second = Cross(points[p.c] - points[p.a], points[p.d] - points[p.a]);
+            return p.IsTriangle() || Dot(first.GetNormalized(), second.GetNormalized()) > kStraight;
+        });
+}
+
 // Polygons with four corners as two, parted as the host parts them. Clones are dealt by polygons and kept apart between
 // neighbouring ones, so that they would stand elsewhere.
 Bool splitPolygons(BaseDocument& document) {
     if (isDisplaced(document) || has(document, {pluginId::ScatterObject, tagType::polygonSelection})) return false;
-    const auto meshes = allOf<PolygonObject>(document, {objectType::polygon});
+    makeEditable(document);
+    std::vector<PolygonObject*> meshes = allOf<PolygonObject>(document, {objectType::polygon});
+    std::erase_if(meshes, [](const PolygonObject* mesh) { return !isFlat(*mesh); });
     for (PolygonObject* mesh : meshes) {
         std::vector<Polygon> polygons;
         std::vector<std::pair<Int32, Bool>> parts; // of which polygon, and whether it is the second
@@ -405,6 +437,7 @@ std::vector<NeutralChange> objectChanges() {
         {"cloners of one", plain(makeCloners)},
         {"small groups", plain(addSmallGroups)},
         {"finer planes", plain(refinePlanes)},
+        {"made editable", plain(makeEditable)},
         {"triangles", plain(splitPolygons)},
         {"selections", plain(selectHalves)},
         {"other order", plain(reverseOrder)},
