@@ -26,6 +26,7 @@ void showSettings() {
     updateMenuStates(renderDlg.get());
     updateViewerToolbar(renderDlg.get());
     updateViewerToolbar(toolbarDlg.get());
+    if (renderDlg) renderDlg->redrawView(); // a finished image too says whose it is
     liveSettings->fillDialog(settingsDlg.get());
     if (exportDlg && exportDlg->IsOpen()) exportDlg->fillColorSpaces();
 }

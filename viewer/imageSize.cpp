@@ -91,10 +91,11 @@ void ImageSize::setScale(Float64 share) {
 
 void ImageSize::followSize() {
     if (!engineStarted || isEngineLent()) return; // the next start follows
-    if (!chosen && (imageCallback || !liveController->showsActiveDocument()))
-        return; // lock and size are the active one's
-    const Int2 wanted = getWanted(liveController->getRenderedDocument());
-    if (isSize(wanted) && wanted != size) apply(wanted);
+    // Lock and size are the active document's.
+    const Bool follows = chosen || (!imageCallback && liveController->showsActiveDocument());
+    const Int2 wanted = follows ? getWanted(liveController->getRenderedDocument()) : size;
+    const Bool hasOther = isSize(ofOthers); // pictures of an export leave theirs
+    if (isSize(wanted) && (wanted != size || hasOther)) apply(wanted);
 }
 
 void ImageSize::apply(Int2 wanted) {

@@ -11,6 +11,7 @@
 #include "tests/support/renderData.h"
 #include "tools/exportDialog.h"
 #include "viewer/imageSize.h"
+#include "viewer/images/imageTransfer.h"
 
 using Lumora::NodeType;
 
@@ -112,6 +113,11 @@ TEST_F(Exports, APictureOfEachFrameIsSaved) {
         EXPECT_FALSE(isEngineLent());
         EXPECT_EQ(bench::look(*saver, messageText).text, "Export stopped.");
         EXPECT_TRUE(imageSize->fillsView()); // the live render goes on as it was
+        const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
+        EXPECT_TRUE(bench::waitUntil([&] {
+            return copyRenderToBitmap(image.get()) && image->GetBw() == imageSize->getWidth() &&
+                   image->GetBh() == imageSize->getHeight();
+        }));
     }
 }
 

@@ -354,6 +354,37 @@ TEST_F(LiveViewerTest, ARegionIsDrawnWithTheMouse) {
                           2 * UInt32(start.y) + 50}));
 }
 
+TEST_F(LiveViewerTest, AFinishedImageSaysThatItIsOfAnotherDocument) {
+    liveSettings->setByCode({}, fourCC("LCKR"), false, 0); // as in the other one: the toolbar stays as it is
+    liveSettings->setByName("DL", "maxsamples", false, 1);
+    sendScene();
+    ASSERT_TRUE(
+        bench::waitUntil([] { return liveController->renderState == stateFinished && !renderDlg->redrawPending; }));
+    const auto look = [&] {
+        bench::settle();
+        const std::string file = home.path + "/view.png";
+        const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
+        EXPECT_TRUE(bench::savePicture(renderDlg->view, file));
+        EXPECT_EQ(picture->Init(Filename(file)), imageResult::IMAGERESULT_OK);
+        constexpr Int32 kLineHeight = 16;
+        std::vector<Int32> corner;
+        for (Int32 x = picture->GetBw() / 2; x < picture->GetBw(); ++x)
+            for (Int32 y = 0; y < kLineHeight; ++y) {
+                Int32 red = 0, green = 0, blue = 0;
+                picture->GetPixel(x, y, red, green, blue);
+                corner.push_back(red + green + blue);
+            }
+        return corner;
+    };
+    const std::vector<Int32> own = look();
+    BaseDocument* other = BaseDocument::Alloc();
+    InsertDocument(other);
+    SetActiveDocument(other);
+    EXPECT_NE(look(), own);
+    SetActiveDocument(document);
+    EXPECT_EQ(look(), own);
+}
+
 TEST_F(LiveViewerTest, ImagesAreDroppedOnWhatTheViewerShows) {
     sendScene();
     ASSERT_TRUE(waitForLevel());
