@@ -214,7 +214,8 @@ TEST_P(EverySetting, IsTakenBackAndMadeAgain) {
     }
     EXPECT_EQ(count, page.count);
 }
-INSTANTIATE_TEST_SUITE_P(, EverySetting, testing::ValuesIn(kPages));
+INSTANTIATE_TEST_SUITE_P(From, EverySetting, testing::ValuesIn(kPages),
+                         [](const auto& info) { return std::to_string(info.param.first); });
 
 TEST_F(SettingsWindow, EveryOptionIsThereAfterARestart) {
     open();
