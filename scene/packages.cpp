@@ -25,9 +25,7 @@ static ApiRootNodeGraph* moveTo(const BaseDocument* document, ApiRootNodeGraph* 
 ApiRootNodeGraph* loadIvexGraph(BaseObject* object, const Filename& name) {
     if (name.IsEmpty() || !engineStarted) return nullptr;
     const BaseDocument* document = object ? object->GetDocument() : nullptr;
-    Filename file = makeAbsolutePath(document, name);
-    if (!GeFExist(file) && document) file = document->GetDocumentPath() + name.GetFileString();
-    const std::string path = file.GetString().ToUtf8();
+    const std::string path = resolveTexturePath(document, name, {}, true).ToUtf8();
 
     const std::lock_guard lock(packageLock); // objects are evaluated side by side
     if (ApiRootNodeGraph* known = findPackage(path)) return moveTo(document, known);

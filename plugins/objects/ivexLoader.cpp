@@ -123,7 +123,8 @@ public:
 
 protected:
     Bool press(BaseObject& object, Int32 button) override {
-        if (button == standaloneButton) editInStandalone(getPrmFilename(&object, file, {}).GetString());
+        if (button == standaloneButton)
+            editInStandalone(resolveTexturePath(object.GetDocument(), getPrmFilename(&object, file, {}), {}, true));
         if (button == reloadButton) SpecialEventAdd(privateMessage::reloadPackage, UInt64(&object));
         return SceneObject::press(object, button);
     }

@@ -99,6 +99,21 @@ TEST_F(PackageScene, ALoaderShowsThePackageAtItsTime) {
     EXPECT_EQ(shownPoints(), twice(expected[0]));
 }
 
+TEST_F(PackageScene, APackageIsFoundAmongTheFilesOfItsScene) {
+    const Points expected = pointsOf({addQuad(nullptr, "quad")});
+    const Filename file = store(0, 0);
+    const Filename folder = GeGetC4DPath(hostFolder::preferencesFolder) + "film";
+    ASSERT_TRUE(GeFCreateDirRec(folder + "tex"));
+    ASSERT_TRUE(GeFCopyFile(file, folder + "tex" + "moved.ivex", 0));
+    document->SetDocumentPath(folder);
+    BaseObject* loader = add(BaseObject::Alloc(pluginId::IvexLoader), nullptr, "package");
+    for (const char* name : {"moved.ivex", "/elsewhere/moved.ivex"}) {
+        loader->SetParameter(ivexParam::file, Filename(name));
+        send();
+        EXPECT_EQ(shownPoints(), expected) << name;
+    }
+}
+
 TEST_F(PackageScene, MoreMeshesThanCanBeDrawnShowAsOneBox) {
     const auto scatter = [&](BaseObject* parent, PolygonObject* ground) {
         BaseObject* made = add(BaseObject::Alloc(pluginId::ScatterObject), parent, "scatter");
