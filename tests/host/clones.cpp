@@ -202,4 +202,14 @@ TEST_F(CloneTest, VolumeObjectHasVoxelsInItsCache) {
     evaluate();
     EXPECT_EQ(volume->GetCache(), nullptr);
     EXPECT_EQ(GetVolume(volume), nullptr);
+
+    // Its file travels with the scene.
+    AssetData assets;
+    MultiMessage(document, nodeMessage::collectAssets, &assets);
+    ASSERT_EQ(assets.GetAssets().size(), 1u);
+    RenameAssetData request{assets.GetAssets()[0].file, Filename("fire.vdb")};
+    MultiMessage(document, nodeMessage::renameAsset, &request);
+    document->SetDocumentPath(LUMORA_EXAMPLES);
+    evaluate();
+    EXPECT_TRUE(GetVolume(volume->GetCache()));
 }

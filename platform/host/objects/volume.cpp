@@ -1,6 +1,10 @@
 // Volume objects of the host and their caches.
 #include "c4d/volume.h"
 
+#include "c4d/customData.h"
+#include "c4d/document.h"
+#include "c4d/files.h"
+#include "c4d/messages.h"
 #include "c4d/nodeData.h"
 #include "c4d/object.h"
 #include "platform/host/objects/volumeObject.h"
@@ -46,13 +50,31 @@ private:
 
 class VolumeObjectData : public ObjectData {
 public:
-    Bool Message(BaseList2D*, Int32, void*) override { return false; }
+    Bool Message(BaseList2D* node, Int32 type, void* data) override {
+        BaseContainer& settings = *node->GetDataInstance();
+        const Filename file = settings.GetFilename(volumeParam::file);
+        if (!data || file.IsEmpty()) return false;
+        if (type == nodeMessage::collectAssets) static_cast<AssetData*>(data)->Add(file, node, volumeParam::file);
+        if (type != nodeMessage::renameAsset) return false;
+        auto& request = *static_cast<RenameAssetData*>(data);
+        if (file != request.oldName) return false;
+        settings.SetFilename(volumeParam::file, request.newName);
+        ++request.changes;
+        node->SetDirty(dirty::dirtyData);
+        return true;
+    }
 
     BaseObject* GetVirtualObjects(BaseObject* object, HierarchyHelp*) override {
         const Int32 changes = object->GetDirty(dirty::dirtyData);
         if (changes == lastChanges) return object->GetCache();
         lastChanges = changes;
-        std::shared_ptr<const VolumeGrid> grid = makeGrid(*object->GetDataInstance());
+        BaseContainer settings = *object->GetDataInstance();
+        const BaseDocument* document = object->GetDocument();
+        Filename found; // the file may have come along with the scene
+        if (SearchTexture(document ? document->GetDocumentPath() : Filename(), settings.GetFilename(volumeParam::file),
+                          Filename(), found))
+            settings.SetFilename(volumeParam::file, found);
+        std::shared_ptr<const VolumeGrid> grid = makeGrid(settings);
         auto* cache = grid ? dynamic_cast<VolumeCacheObject*>(BaseList2D::Alloc(objectType::volumeCache)) : nullptr;
         if (cache) cache->setGrid(std::move(grid));
         return cache;
