@@ -14,6 +14,7 @@ static constexpr Choice kRenderPriorities[] = {{0, "Low"}, {1, "Medium"}, {2, "H
 static constexpr Choice kSliderTypes[] = {{9, "Lumora default"}, {2, "Lumora C4D like"}};
 static constexpr Choice kColorGuiTypes[] = {{1, "Lumora native"}, {2, "Cinema4D native"}};
 static constexpr Choice kColorInputModes[] = {{0, "RGB"}, {1, "HSV"}};
+constexpr std::string_view kNoEffect = "Changes nothing. It is here for the settings of older versions.";
 static constexpr Choice kGestures[] = {{0, "None"}, {1, "By mouse drag"}, {2, "By ALT key"}};
 
 // In the order in which they are written. The RAM limit goes up to the machine's memory.
@@ -23,12 +24,12 @@ static constexpr setting::Row<P> kOptions[] = {
     {.field = member<&P::option31>, .id = 31, .reset = 0},
     {.field = member<&P::useEngineGlPreviews>, .id = 16, .reset = true, .missing = false, .gadget = 13139, .look = {"Use Lumora for OpenGL previews"}, .after = After::store},
     {.field = member<&P::texturePower>, .id = 15, .reset = 1.0, .gadget = 13135, .look = {"Texture power", "How bright the images of the host's and other renderers' materials become.", {0, 1, 0.1}}, .after = After::store},
-    {.field = member<&P::bitmapGamma>, .id = 30, .reset = 2.2, .gadget = 13152, .look = {"Xbitmap gamma", {0.1, 8, 0.1}}, .after = After::store},
+    {.field = member<&P::bitmapGamma>, .id = 30, .reset = 2.2, .gadget = 13152, .look = {"Xbitmap gamma", kNoEffect, {0.1, 8, 0.1}}, .after = After::store},
     {.field = member<&P::previewSize>, .id = 22, .reset = 0.1, .gadget = 13147, .look = {"Preview size", "The size of the ball that previews are made of, for materials with a depth.", {0.01, 1, 0.01}}, .after = After::store},
     {.field = member<&P::viewportRenderRefresh>, .id = 20, .reset = 0.0},
     {.field = member<&P::fasterViewportTextures>, .id = 142, .reset = true, .gadget = 13225, .look = {"Faster viewport textures(TEST)"}, .after = After::store},
     {.field = member<&P::textureStats>, .id = 17, .reset = true, .gadget = 13144, .look = {"Texture stats"}, .after = After::store},
-    {.field = member<&P::keepStats>, .id = 41, .reset = true, .gadget = 13145, .look = {"Keep stats"}, .after = After::newImage},
+    {.field = member<&P::keepStats>, .id = 41, .reset = true, .gadget = 13145, .look = {"Keep stats", kNoEffect}, .after = After::newImage},
     {.field = member<&P::gpuStats>, .id = 18, .reset = true, .gadget = 13143, .look = {"Gpu stats"}, .after = After::newImage},
     {.field = member<&P::renderStats>, .id = 19, .reset = true, .gadget = 13142, .look = {"Render stats"}, .after = After::newImage},
     {.field = member<&P::updateGeometry>, .id = 23, .reset = true, .missing = false},
@@ -39,7 +40,7 @@ static constexpr setting::Row<P> kOptions[] = {
     {.field = member<&P::viewerMouseMode>, .id = 35, .reset = false},
     {.field = member<&P::backupSeconds>, .id = 27, .reset = 60, .gadget = 13149, .look = {"Backup time(sec)", "How often it is saved.", {5, 1000, 10, 60, 200}}, .after = After::store},
     {.field = member<&P::bakeCpuCores>, .id = 40, .reset = 1, .gadget = 13137, .look = {"CPU cores", {1, 1, 1}}, .after = After::store},
-    {.field = member<&P::multicoreLiveViewer>, .id = 96, .reset = 0, .gadget = 13163, .look = {"Multicore for LV"}, .after = After::store},
+    {.field = member<&P::multicoreLiveViewer>, .id = 96, .reset = 0, .gadget = 13163, .look = {"Multicore for LV", kNoEffect}, .after = After::store},
     {.field = member<&P::option125>, .id = 125, .reset = 1},
     {.field = member<&P::option133>, .id = 133, .reset = 0},
     {.field = member<&P::liveRefreshMs>, .id = 25, .reset = 50, .gadget = 13150, .look = {"LV refresh time(ms)", "How often the viewer fetches the picture: raise it when the host answers slowly.", {2, 1000, 5, 5, 1000}}, .after = After::store},
@@ -56,8 +57,8 @@ static constexpr setting::Row<P> kOptions[] = {
     {.field = member<&P::cameraMotionBlur>, .id = 39, .reset = true},
     {.field = member<&P::objectMotionBlur>, .id = 37, .reset = true},
     {.field = member<&P::vertexMotionBlur>, .id = 38, .reset = true, .missing = false},
-    {.field = member<&P::showCudaErrors>, .id = 42, .reset = true, .gadget = 13146, .look = {"Show Cuda errors"}, .after = After::store},
-    {.field = member<&P::defaultEnvColor>, .id = 43, .reset = Vector(0.6), .missing = Vector(0.7), .gadget = 13130, .look = {"Default environment color"}, .after = After::redrawViews},
+    {.field = member<&P::showCudaErrors>, .id = 42, .reset = true, .gadget = 13146, .look = {"Show Cuda errors", kNoEffect}, .after = After::store},
+    {.field = member<&P::defaultEnvColor>, .id = 43, .reset = Vector(0.6), .missing = Vector(0.7), .gadget = 13130, .look = {"Default environment color", kNoEffect}, .after = After::redrawViews},
     {.field = member<&P::safeLineColor>, .id = 134, .reset = Vector(0.2), .gadget = 13131, .look = {"Safe line"}, .after = After::redrawViews},
     {.field = member<&P::viewerBackground>, .id = 135, .reset = Vector(0.04), .gadget = 13132, .look = {"Background"}, .after = After::redrawViews},
     {.field = member<&P::luminanceMultiplier>, .id = 44, .reset = 1.0, .gadget = 13129, .look = {"Luminance multiplier", "How brightly the host's glowing materials shine.", {0.01, 100, 0.01}}, .after = After::store},
@@ -119,7 +120,7 @@ static constexpr setting::Row<P> kOptions[] = {
     {.field = member<&P::aovColor>, .id = 127, .reset = rgb(75, 75, 93), .keep = true, .gadget = 13219, .look = {"AOV"}, .after = After::nodeEditor},
     {.field = member<&P::utilityColor>, .id = 129, .reset = rgb(112, 156, 200), .keep = true, .gadget = 13220, .look = {"Utility"}, .after = After::nodeEditor},
     {.field = member<&P::valuesColor>, .id = 141, .reset = rgb(60, 22, 122), .keep = true, .gadget = 13221, .look = {"Values"}, .after = After::nodeEditor},
-    {.field = member<&P::sendStatistics>, .id = 137, .reset = false, .gadget = 13226, .look = {"Allow to send renderstats to Tavelle"}, .after = After::store},
+    {.field = member<&P::sendStatistics>, .id = 137, .reset = false, .gadget = 13226, .look = {"Allow to send renderstats to Tavelle", kNoEffect}, .after = After::store},
 };
 // clang-format on
 

@@ -28,6 +28,7 @@ struct Page {
     std::initializer_list<Int32> settings = {}; // pages of the settings window
     Bool options = false;                       // of the whole module
     Bool toolbar = false;                       // lists the buttons of the viewer
+    Bool kindsFirst = false;                    // what its kinds have of their own is used the most
     Bool gallery = false;                       // shows the pages about its kinds, with their pictures
     Bool twin = false;                          // says what another page says, under a name that the module asks for
     std::initializer_list<std::string_view> steps = {};

@@ -2,6 +2,7 @@
 
 #include "catalogues/nodes/boxRows.h"
 #include "catalogues/nodes/tags.h"
+#include "core/nodes/parameter.h"
 #include "core/nodes/variant.h"
 #include "core/numberText.h"
 #include "core/options.h"
@@ -254,7 +255,7 @@ private:
     }
 
     // False: it is no parameter.
-    Bool fill(Parameter& made, const DescriptionElement& element, const nodes::Row* row) const {
+    Bool fill(Parameter& made, const DescriptionElement& element, const nodes::Row* row) {
         const BaseContainer& settings = element.settings;
         const Int32 type = element.id[0].dtype;
         const GeData value = view.read(element.id);
@@ -281,7 +282,10 @@ private:
             made.range = row ? acceptedBy(*row) : acceptedBy(settings);
             return true;
         case dataType::typeButton:
-            if (!row || row->link < 0) return false;
+            if (!row || row->link < 0) {
+                if (made.help.empty()) throw std::runtime_error("no help for the button " + made.name);
+                return buttons.insert(element.id.GetId()).second;
+            }
             made.name = std::string(row->hostLabel.empty() ? row->label : row->hostLabel);
             made.help = std::string(row->help);
             if (row->value < 0) made.range = acceptedBy(*row);
@@ -317,6 +321,7 @@ private:
     AutoFree<Description> description;
     std::vector<const nodes::Row*> rows; // that the node has as it is
     std::set<const nodes::Row*> written;
+    std::set<Int32> buttons; // the written ones
 };
 
 std::vector<Parameter> read(const Page& page, const std::vector<const nodes::Node*>& tables, Int32 parameter,
@@ -340,16 +345,31 @@ std::vector<Parameter> withoutOuterGroups(std::vector<Parameter> parameters) {
     return parameters;
 }
 
+// Of a class whose table leaves them to the attribute view, such as the types of passes.
+std::vector<ClassParameters::Kind> readKinds(const Page& page, Int32 selector) {
+    const AutoFree<BaseList2D> node(BaseList2D::Alloc(page.type));
+    const AutoFree<Description> description(Description::Alloc());
+    describeNode(node.get(), *description);
+    const BaseContainer* settings = description->GetParameterI(DescID(selector));
+    const BaseContainer* choices = settings ? settings->GetContainerInstance(descKey::choices) : nullptr;
+    std::vector<ClassParameters::Kind> kinds;
+    for (Int32 i = 0; choices && i < choices->GetCount(); ++i)
+        kinds.push_back({choices->GetIndexData(i)->GetString().ToUtf8(), choices->GetIndexId(i), {}});
+    return kinds;
+}
+
 } // namespace
 
 ClassParameters parametersOf(const Page& page) {
     const std::vector<const nodes::Node*> tables = tablesOf(page);
     const nodes::Row* selector = tables.empty() || page.parameter ? nullptr : nodes::findSelector(*tables.front());
-    if (!selector || selector->choices.empty())
-        return {withoutOuterGroups(read(page, tables, page.parameter, page.value)), {}};
     ClassParameters all;
-    for (const table::Choice& choice : selector->choices)
-        all.kinds.push_back({std::string(choice.text), choice.id, read(page, tables, selector->value, choice.id)});
+    if (selector && selector->choices.empty()) all.kinds = readKinds(page, selector->value);
+    if (selector)
+        for (const table::Choice& choice : selector->choices)
+            all.kinds.push_back({std::string(choice.text), choice.id, {}});
+    if (all.kinds.empty()) return {withoutOuterGroups(read(page, tables, page.parameter, page.value)), {}};
+    for (ClassParameters::Kind& kind : all.kinds) kind.parameters = read(page, tables, selector->value, kind.value);
     // Each kind shows itself as the choice at first.
     const auto isSame = [&](const Parameter& a, Parameter b) {
         if (a.name == selector->label) b.initial = a.initial;
@@ -362,6 +382,11 @@ ClassParameters parametersOf(const Page& page) {
         });
     };
     std::ranges::copy_if(all.kinds.front().parameters, std::back_inserter(all.common), isShared);
+    const AutoFree<BaseList2D> fresh(BaseList2D::Alloc(page.type));
+    const Int32 usual = getPrmInt(fresh.get(), selector->value, 0);
+    const auto first = std::ranges::find(all.kinds, usual, &ClassParameters::Kind::value);
+    for (Parameter& parameter : all.common)
+        if (parameter.name == selector->label && first != all.kinds.end()) parameter.initial = escape(first->name);
     for (ClassParameters::Kind& kind : all.kinds) {
         std::erase_if(kind.parameters, [&](const Parameter& parameter) {
             return std::ranges::any_of(all.common, [&](const Parameter& common) { return isSame(common, parameter); });

@@ -67,7 +67,7 @@ static const Page kTasks[] = {
                "Make \"Color\" under \"Albedo\" a dark brown such as 0.3, 0.12, 0.07.",
                "Make \"Color\" under \"Transmission\" white, and set \"Type\" to \"Diffuse\": light may enter.",
                "Press \"Randomwalk\" under \"Medium\", and click the name that appears below.",
-               "Choose the colour of the skin, such as 0.8, 0.46, 0.33, and set \"Radius\" to 0.3: so many centimetres light goes.",
+               "Choose the colour of the skin, such as 0.8, 0.46, 0.33, and set \"Radius\" to 0.2: so many centimetres light goes.",
                "Press \"tex\" beside \"Radius\", choose \"Textures > Rgb spectrum\", and make it 1, 0.4, 0.25: red goes deepest, as in real skin.",
                "Back in the material, set \"Value\" under \"Specular\" to 0.6 and under \"Roughness\" to 0.4: the skin has a soft shine."},
      .scene = "skin",

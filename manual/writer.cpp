@@ -28,6 +28,15 @@ void writeHeading(std::ostream& out, std::size_t level, std::string_view title) 
     out << "<" << tag << ">" << escape(title) << "</" << tag << ">\n";
 }
 
+// What no reader goes through word by word is folded.
+void writeRange(std::ostream& out, const std::string& range) {
+    constexpr std::size_t kLong = 400;
+    if (range.size() < kLong || range.find('<') != range.npos)
+        out << range;
+    else
+        out << "<details><summary>a list</summary>" << range << "</details>";
+}
+
 // `level` is that of the first headings.
 void writeParameters(std::ostream& out, const std::vector<Parameter>& parameters, std::size_t level = 2) {
     const std::vector<std::string>* open = nullptr; // the groups whose table is open
@@ -46,7 +55,9 @@ void writeParameters(std::ostream& out, const std::vector<Parameter>& parameters
         }
         out << "<tr><td><b>" << escape(parameter.name) << "</b>";
         if (!parameter.help.empty()) out << "<p>" << escape(parameter.help) << "</p>";
-        out << "</td><td>" << parameter.initial << "</td><td>" << parameter.range << "</td></tr>\n";
+        out << "</td><td>" << parameter.initial << "</td><td>";
+        writeRange(out, parameter.range);
+        out << "</td></tr>\n";
     }
     if (open) out << "</table>\n";
 }
@@ -160,9 +171,12 @@ void write(const Page& page, const Section& section, const std::filesystem::path
     if (page.gallery) writeGallery(out, folder, relativesOf(page));
     if (!page.gallery) writeRelatives(out, relativesOf(page));
     if (page.type && !page.gallery) {
-        const ClassParameters parameters = parametersOf(page);
-        writeParameters(out, parameters.common);
-        writeKinds(out, folder, page, parameters.kinds);
+        const auto [common, kinds] = parametersOf(page);
+        const auto isInGroup = [&](const Parameter& parameter) { return page.kindsFirst && !parameter.groups.empty(); };
+        const auto groups = std::ranges::find_if(common, isInGroup);
+        writeParameters(out, {common.begin(), groups});
+        writeKinds(out, folder, page, kinds);
+        writeParameters(out, {groups, common.end()});
     }
     writeParameters(out, settingsOf(page));
     end(out, page.file);

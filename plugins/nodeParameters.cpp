@@ -251,7 +251,7 @@ private:
                                : row.kind == Kind::transform  ? "Add transform"
                                : row.kind == Kind::projection ? "Add projection"
                                                               : "Tex";
-            gui.addButton(add.button, group, label);
+            gui.addButton(add.button, group, label, row.kind == Kind::button ? row.help : Text());
         }
     }
 

@@ -196,8 +196,10 @@ constexpr auto kAOVNode = rows({
     {.kind = group, .label = "Image", .when = {imageOutput}, .element = 5005},
     {.kind = group, .label = "Options", .when = {renderAov}, .element = 5008},
     {.kind = group, .label = "Output", .when = {composite, renderAov, imageOutput}, .element = 5009},
-    {.kind = button, .label = "Choose render pass", .when = {renderAov}, .add = {5017}, .group = kNoGroup},
-    {.kind = button, .label = "Change type", .add = {5018}, .group = kNoGroup},
+    {.kind = button, .label = "Choose render pass", .when = {renderAov}, .add = {5017}, .group = kNoGroup,
+     .help = "Chooses the pass that becomes the picture."},
+    {.kind = button, .label = "Change type", .add = {5018}, .group = kNoGroup,
+     .help = "Puts another kind of output in its place."},
 }, mixerRows());
 
 constexpr Choice kVisibleAfter[] = {
@@ -316,8 +318,10 @@ constexpr auto kRenderPassAOV = rows({
      .help = "The depth that the sky gets."},
     {.kind = stored, .label = "Enabled", .value = renderAovParam::enabled, .init = true, .group = kNoGroup,
      .help = "Off, the pass is not rendered."},
-    {.kind = button, .label = "Choose by category", .add = {renderAovParam::typeButton}, .group = kNoGroup},
-    {.kind = button, .label = "Options", .add = {renderAovParam::optionsButton}, .group = kNoGroup},
+    {.kind = button, .label = "Choose by category", .add = {renderAovParam::typeButton}, .group = kNoGroup,
+     .help = "Offers all types of passes, sorted by what they are for."},
+    {.kind = button, .label = "Options", .add = {renderAovParam::optionsButton}, .group = kNoGroup,
+     .help = "Shows what can be set for this type of pass, or hides it."},
     {.kind = group, .element = 5000, .open = true},
 }, 1818);
 constexpr Start kRenderPassAOVStarts[] = {

@@ -223,7 +223,8 @@ constexpr auto kDaylightRows = rows({
      .pin = Pin::mediumThickness, .conversion = length,
      .range = {0, 1e10, 0.01, 0, 1e5, true},
      .help = "How far the fog reaches."},
-    {.kind = button, .label = "Make atmosphere", .add = {makeMedium}},
+    {.kind = button, .label = "Make atmosphere", .add = {makeMedium},
+     .help = "Fills the surroundings with air, so that far things turn pale."},
 
     {.kind = group, .hostLabel = "Visible environment", .element = placeGroup, .open = true},
     {.kind = value, .label = "Backplate", .value = 1242, .missing = false, .pin = Pin::backplate,
@@ -265,7 +266,8 @@ constexpr auto kRows = rows({
      .pin = Pin::mediumThickness,
      .range = {0, 1e10, 0.01, 0, 1000, true},
      .help = "How far the fog reaches."},
-    {.kind = button, .label = "Make medium", .add = {makeMedium}},
+    {.kind = button, .label = "Make medium", .add = {makeMedium},
+     .help = "Fills the surroundings with fog."},
 
     {.kind = group, .hostLabel = "Visible environment", .element = placeGroup, .open = true},
     {.kind = value, .label = "Backplate", .value = 1159, .init = true, .pin = Pin::backplate,

@@ -132,8 +132,10 @@ constexpr auto kObjectRows = rows({
      .accepts = Accepts::medium, .group = particleGroup, .box = 1,
      .help = "What smoke and fire look like."},
     {.kind = group, .element = mediumGroup, .columns = 2, .open = true, .group = particleGroup},
-    {.kind = button, .label = "Add volume medium", .add = {addVolumeMedium}},
-    {.kind = button, .label = "Add standard volume", .add = {addStandardVolume}},
+    {.kind = button, .label = "Add volume medium", .add = {addVolumeMedium},
+     .help = "Makes what the smoke looks like."},
+    {.kind = button, .label = "Add standard volume", .add = {addStandardVolume},
+     .help = "The same with the numbers of the open standard."},
 }, lightPassRows());
 constexpr Start kObjectStarts[] = {
     {stored1280, true}, {stored1287, false}, {stored1289, 0}, {1299, 20.0}, {1309, 0.0}, {1316, false},

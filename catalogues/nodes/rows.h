@@ -19,6 +19,25 @@ consteval const Row* findGroup(const std::array<Row, N>& rows, std::size_t place
     return nullptr;
 }
 
+// What buttons do that many nodes have.
+inline constexpr struct {
+    Text label, help;
+} kButtons[] = {
+    {"Node editor", "Shows the material as boxes and wires."},
+    {"Edit code", "Opens the script in an editor."},
+    {"Compile", "Makes the script ready to render. Its parameters keep their values."},
+    {"Compile and reset", "Makes the script ready to render, with the values that it starts with."},
+    {"Reload", "Reads the file again, after another program has changed it."},
+    {"Open file", "Shows the image in the program that opens such files."},
+    {"Reset", "Gives all values back what they were at first."},
+    {"Area light", "Sets what suits the light of a surface."},
+    {"IES light", "Asks for a file in which the maker of a lamp has measured where it shines."},
+};
+consteval Text findButtonHelp(Text label) {
+    const auto* found = std::ranges::find(kButtons, label, [](const auto& button) { return button.label; });
+    return found == std::end(kButtons) ? Text() : found->help;
+}
+
 // The help of a row that says nothing itself.
 consteval Text sharedHelp(const Row& row) {
     switch (row.kind) {
@@ -30,6 +49,8 @@ consteval Text sharedHelp(const Row& row) {
         return "Takes the place of the value. Black leaves the value in force.";
     case Kind::channelMix:
         return "How much of the texture shows: the rest is the colour.";
+    case Kind::button:
+        return findButtonHelp(row.label);
     default:
         const Bool isPin = row.pin.form == Input::Form::pin || row.pin.form == Input::Form::inner;
         return isPin && !row.label.empty() ? says(Pin(row.pin.id)) : Text();
@@ -49,6 +70,7 @@ consteval void check(const std::array<Row, N>& rows) {
             throw "a pair has a value and a link";
         if (row.kind == Kind::link && row.link < 0) throw "a link has its parameter";
         if (row.kind == Kind::toggle && row.value < 0) throw "a toggle has its parameter";
+        if (row.kind == Kind::button && row.help.empty()) throw "a button says what it does";
         if (row.kind == Kind::group && row.element < 0) throw "a group has an id";
         if (row.off != Off::ignored && row.toggle < 0) throw "what happens while the toggle is off needs a toggle";
     }

@@ -11,7 +11,8 @@ constexpr auto kCompositeTexture = rows({
     {.kind = group, .label = "Layers", .element = compositeTexture::layersGroup, .open = true},
     {.kind = group, .element = 3001, .columns = 2, .open = true, .group = compositeTexture::layersGroup},
     {.kind = button,
-     .add = {{compositeTexture::addButton, {}, "Add layer"}, {compositeTexture::removeButton, {}, "Remove layer"}}},
+     .add = {{compositeTexture::addButton, {}, "Add layer"}, {compositeTexture::removeButton, {}, "Remove layer"}},
+     .help = "Adds a layer above the others, or takes the last one away."},
 });
 constexpr Start kCompositeTextureStarts[] = {{compositeTexture::count, 0}, {1901, 0}};
 

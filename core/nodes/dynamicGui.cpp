@@ -95,8 +95,11 @@ void DynamicGui::addSeparator(Int32 id, Int32 group) {
     });
 }
 
-void DynamicGui::addButton(Int32 id, Int32 group, const String& name) {
-    add(id, typeButton, group, [&](BaseContainer& settings) { setLinkOrButton(settings, name, customGui::button); });
+void DynamicGui::addButton(Int32 id, Int32 group, const String& name, const String& help) {
+    add(id, typeButton, group, [&](BaseContainer& settings) {
+        setLinkOrButton(settings, name, customGui::button);
+        if (!help.IsEmpty()) settings.SetString(buttonSetting::toolTip, help);
+    });
 }
 
 void DynamicGui::addShaderLink(Int32 id, Int32 group, const String& name) {

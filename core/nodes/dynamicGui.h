@@ -12,7 +12,7 @@ public:
     void addGroup(Int32 id, Int32 group, const String& name, Int32 columns, Bool open);
     void addSeparator(Int32 id, Int32 group);
     void addText(Int32 id, Int32 group, const String& text); // that nobody edits
-    void addButton(Int32 id, Int32 group, const String& name);
+    void addButton(Int32 id, Int32 group, const String& name, const String& help = {});
 
     // `accepted` lists plug-in types by their ids.
     void addShaderLink(Int32 id, Int32 group, const String& name);

@@ -87,7 +87,8 @@ private:
         if (getPrmLink(node, param::firstPart + i))
             gui.addShaderLink(param::firstPart + i, group, title);
         else
-            gui.addButton(param::firstPartButton + i, group, i == 0 ? "Add material" : "Add Layer");
+            gui.addButton(param::firstPartButton + i, group, i == 0 ? "Add material" : "Add Layer",
+                          "Makes a material for this place.");
     }
 
     static void addMaterial(DynamicGui& gui, const BaseList2D* node, Int32 i) {
@@ -96,7 +97,7 @@ private:
         const String title = numbered("Material", i + 1);
         gui.addGroup(group, 0, title, 1, false);
         if (!getPrmLink(node, param::firstPart + i))
-            return gui.addButton(param::firstPartButton + i, group, "Add material");
+            return gui.addButton(param::firstPartButton + i, group, "Add material", "Makes a material for this place.");
         gui.addGroup(inner, group, {}, 1, true);
         if (getPrmLink(node, maskLink)) {
             gui.addShaderLink(maskLink, inner, title + " mask");

@@ -31,7 +31,7 @@ void describeColorSpace(const BaseList2D* node, Description* description, const 
         description, ids.space,
         "How the numbers of the file count: \"sRGB\" suits photographs, \"Non-color data\" bumps and roughness. "
         "Only \"legacy gamma\" heeds the number \"Gamma\".");
-    if (isOcio) gui.addButton(ids.ocioMenu, ids.group, "Select");
+    if (isOcio) gui.addButton(ids.ocioMenu, ids.group, "Select", "Chooses a colour space of the OCIO configuration.");
 }
 
 void pickColorSpace(BaseList2D* node, const ColorSpaceIds& ids) {

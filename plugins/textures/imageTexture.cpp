@@ -163,7 +163,8 @@ Bool ImageTexture::GetDDescription(BaseList2D* node, Description* description, I
     DynamicGui(description, description->GetSingleDescID())
         .addButton(compressionButton, imageGroup,
                    "Compression: " +
-                       String(choices::getLabel(choices::kTextureCompressions, getPrmInt(node, compression, 0))));
+                       String(choices::getLabel(choices::kTextureCompressions, getPrmInt(node, compression, 0))),
+                   "Smaller images take less memory on the graphics card, and look a little coarser.");
     describeRange(node, description);
     return result;
 }

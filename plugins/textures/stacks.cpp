@@ -73,7 +73,7 @@ void describeMixer(BaseList2D* node, Description* description, const DescID* sin
         const String weight = numbered("Blend weight", i + 1);
         gui.addGroup(group, mixer::layersGroup, {}, 1, true);
         if (!getPrmLinkOfType(node, mixer::firstLink + i, baseType::shader)) {
-            gui.addButton(mixer::firstButton + i, group, "Add displacement");
+            gui.addButton(mixer::firstButton + i, group, "Add displacement", "Makes a displacement for this place.");
         } else {
             gui.addShaderLink(mixer::firstLink + i, group, numbered("Displacement", i + 1));
             if (getPrmLink(node, mixer::firstWeightLink + i))

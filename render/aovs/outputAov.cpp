@@ -131,8 +131,8 @@ Bool press(BaseList2D* node, Int32 button) {
 void describeInputs(BaseList2D* node, DynamicGui& gui, Bool layers) {
     BaseContainer accepted;
     accepted.SetString(pluginId::AOVNode, "Layer");
-    gui.addButton(addInput, buttonGroup, layers ? "Add layer" : "Add input");
-    gui.addButton(removeInput, buttonGroup, layers ? "Remove layer" : "Remove input");
+    gui.addButton(addInput, buttonGroup, layers ? "Add layer" : "Add input", "Adds one of the type that you choose.");
+    gui.addButton(removeInput, buttonGroup, layers ? "Remove layer" : "Remove input", "Takes the last one away.");
     const Int32 count = std::min(getPrmInt(node, inputCount, 0), kMostInputs);
     for (Int32 i = 1; i <= count; ++i) {
         const Int32 number = layers ? count + 1 - i : i;

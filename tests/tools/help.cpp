@@ -106,12 +106,14 @@ TEST_F(HelpTest, PagesOfSettingsSayWhatANewDocumentHas) {
     EXPECT_GT(page.find("<td><b>Light IDs action"), lights);
 }
 
-TEST_F(HelpTest, PagesOfLampsSayWhatThatLampHas) {
+TEST_F(HelpTest, PagesSayWhatTheirSubjectHas) {
     const struct {
         const char *page, *has, *lacks;
     } cases[] = {{"LumoraLightTag.html", "Distribution", "Barn doors"},
                  {"SpotLight.html", "Barn doors", "Distribution"},
-                 {"ToonLight.html", "Cast shadows", "Barn doors"}};
+                 {"ToonLight.html", "Cast shadows", "Barn doors"},
+                 {"RenderPassAOV.html", "Crypto type", "Barn doors"},
+                 {"Volume.html", "layer of clouds", "Slope"}};
     for (const auto& [name, has, lacks] : cases) {
         askForHelp(name);
         const std::string page = readFile(shownPage().ToUtf8());
