@@ -19,6 +19,7 @@ static const Page kWindows[] = {
     {.file = "LumoraRenderforCinema4D.html", .title = "First steps", .text = "From a scene to its picture:",
      .steps = {"Choose \"Lumora Live Viewer\" from the Lumora menu.",
                "Press \"Send Scene\", the first button of its toolbar: the scene renders. Without lamps or a sky it lies in even light.",
+               "Choose \"PT\" in place of \"DL\" in the toolbar: light goes from thing to thing as in life. \"DL\" is quicker, and simpler.",
                "Choose \"Objects > Lights > Lumora Daylight\" in the viewer's menu: a sun and its sky give things their shape. Lamps are in the same menu.",
                "Choose a material from \"Materials > Create\", and drag it from the host's materials onto an object in the picture.",
                "Change its colour: the picture follows, as it does whatever you edit.",

@@ -244,7 +244,7 @@ constexpr auto kHairMaterial = rows({
      .pin = Pin::specular, .flags = anyNode,
      .add = {2649, Fill::What::shaderMenu, "tex"}, .box = 2,
      .help = "The colour and strength of its shine."},
-    {.kind = group, .label = "Melanin/Pheomelanin", .when = byReader({}, {1}, {}), .element = 2636},
+    {.kind = group, .label = "Melanin/Pheomelanin", .when = byReader({}, {1}, {}), .element = 2636, .open = true},
     {.kind = group, .label = "Melanin", .element = 2637, .columns = kByLink, .open = true, .group = 2636},
     {.kind = floatPair, .label = "Melanin", .hostLabel = "Value", .linkLabel = "Texture", .value = 2603, .link = 2602,
      .init = 0.0,
