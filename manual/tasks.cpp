@@ -62,7 +62,7 @@ static const Page kTasks[] = {
                "Choose \"PT\" in place of \"DL\" in the viewer's toolbar: what stands in the liquid is lit too."},
      .scene = "glass",
      .notes = {{"If",
-                {{"The liquid should be milky", "Press \"Scattering\" in place of \"Absorption\"."},
+                {{"The liquid should be milky", "Press \"Scattering\" in place of \"Absorption\", and drag a second \"Rgb spectrum\", nearly white, onto the point before \"Scattering\" of the new box."},
                  {"The light behind the glass should gather in bright lines", "Choose \"Photons\" in place of \"PT\" in the viewer's toolbar."}}}}},
     {.file = "task-skin.html", .title = "Skin", .text = "Light enters, wanders below the surface and comes back red.",
      .steps = {"Press \"Send Scene\" in the live viewer, and choose \"PT\" in place of \"DL\" in its toolbar: only so does light enter the skin.",
