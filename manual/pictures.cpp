@@ -382,8 +382,9 @@ int main(int count, char** texts) {
         std::filesystem::create_directories(folder / "pictures");
         cut(frame, balls, columns, folder);
         for (const Page& task : tasks()) {
-            const MultipassBitmap& result = render(open(sceneOf(task, sources)));
             const std::filesystem::path file = folder / pictureOf(task.scene);
+            if (std::filesystem::exists(file)) continue; // two tasks may lead to one scene
+            const MultipassBitmap& result = render(open(sceneOf(task, sources)));
             result.GetLayerCount() > 1 ? savePasses(result, file) : save(result, file);
         }
         return 0;
