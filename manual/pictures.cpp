@@ -343,16 +343,29 @@ void copyForScreen(const BaseBitmap& from, BaseBitmap& to, Int32 left, Int32 top
     }
 }
 
-// The picture above its passes.
+Bool isBlack(const BaseBitmap& picture) {
+    std::vector<Float32> row(std::size_t(picture.GetBw()) * 3);
+    for (Int32 y = 0; y < picture.GetBh(); ++y) {
+        picture.GetPixelCnt(0, y, picture.GetBw(), row.data(), 3 * sizeof(Float32), colorMode::RGBFloat);
+        if (std::ranges::any_of(row, [](Float32 value) { return value > 0; })) return false;
+    }
+    return true;
+}
+
+// The picture above those of its passes that have light in this scene.
 void savePasses(const MultipassBitmap& frame, const std::filesystem::path& file) {
     constexpr Int32 kColumns = 4;
-    const Int32 width = frame.GetBw(), height = frame.GetBh(), passes = frame.GetLayerCount() - 1;
+    std::vector<const BaseBitmap*> passes;
+    for (Int32 i = 1; i < frame.GetLayerCount(); ++i)
+        if (const BaseBitmap* pass = frame.GetLayerNum(i); !isBlack(*pass)) passes.push_back(pass);
+
+    const Int32 width = frame.GetBw(), height = frame.GetBh(), count = Int32(passes.size());
     const AutoFree<BaseBitmap> sheet(BaseBitmap::Alloc()), small(BaseBitmap::Alloc());
-    sheet->Init(width, height + (passes + kColumns - 1) / kColumns * (height / kColumns), 24);
+    sheet->Init(width, height + (count + kColumns - 1) / kColumns * (height / kColumns), 24);
     small->Init(width / kColumns, height / kColumns, 96);
     copyForScreen(frame, *sheet, 0, 0);
-    for (Int32 i = 0; i < passes; ++i) {
-        frame.GetLayerNum(i + 1)->ScaleIt(small.get());
+    for (Int32 i = 0; i < count; ++i) {
+        passes[std::size_t(i)]->ScaleIt(small.get());
         copyForScreen(*small, *sheet, i % kColumns * small->GetBw(), height + i / kColumns * small->GetBh());
     }
     save(*sheet, file);
