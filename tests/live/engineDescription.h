@@ -33,6 +33,8 @@ private:
     std::string write(const ApiNode& node) {
         // Its values arrive when it is switched on.
         if (node.type() == NodeType::postProcessing && !node.getPinBool(Lumora::Pin::postProcessingEnabled)) return "-";
+        // Nothing is blurred, wherever the shutter would stand.
+        if (node.type() == NodeType::animationSettings && node.getPinFloat(Lumora::Pin::shutterTime) == 0) return "-";
         std::vector<std::string> inputs;
         for (Int32 i = 0; i < node.pinCount(); ++i) inputs.push_back(of(node.connectedNodeIx(i)));
         if (node.type() == NodeType::geometryGroup) {
