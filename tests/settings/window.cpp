@@ -685,7 +685,9 @@ protected:
         if (const BaseContainer* stored = liveSettings->getContainer())
             for (Int32 i = 0; i < record.GetCount(); ++i) {
                 const Int32 id = record.GetIndexId(i);
-                if (stored->Has(id)) EXPECT_NEAR(record.GetFloat(id), stored->GetFloat(id), 1e-6) << id;
+                if (stored->Has(id)) {
+                    EXPECT_NEAR(record.GetFloat(id), stored->GetFloat(id), 1e-6) << id;
+                }
             }
         if (!live().showsActiveDocument()) return;
         const std::string before = inEngine();

@@ -175,7 +175,9 @@ TEST_F(LiveViewerTest, EveryButtonHasItsIcons) {
     for (const std::span<const ToolButtonDef> buttons : {std::span<const ToolButtonDef>(kMainButtons), {kCheckButtons}})
         for (const ToolButtonDef& button : buttons)
             for (const char* name : {button.offIcon, button.onIcon})
-                if (name) EXPECT_TRUE(GeFExist(getToolIcon(name))) << name;
+                if (name) {
+                    EXPECT_TRUE(GeFExist(getToolIcon(name))) << name;
+                }
 }
 
 TEST_F(LiveViewerTest, DropDownsChooseBufferAndColorSpace) {
