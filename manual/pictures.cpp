@@ -3,8 +3,10 @@
 #include "catalogues/nodes/boxRows.h"
 #include "catalogues/nodes/ids.h"
 #include "core/nodes/container.h"
+#include "core/nodes/parameter.h"
 #include "manual/pages.h"
 #include "platform/host/testing.h"
+#include "res/description/VPrenderer.h"
 
 #include <algorithm>
 #include <cmath>
@@ -397,8 +399,11 @@ int main(int count, char** texts) {
         for (const Page& task : tasks()) {
             const std::filesystem::path file = folder / pictureOf(task.scene);
             if (std::filesystem::exists(file)) continue; // two tasks may lead to one scene
-            const MultipassBitmap& result = render(open(sceneOf(task, sources)));
-            result.GetLayerCount() > 1 ? savePasses(result, file) : save(result, file);
+            BaseDocument& scene = open(sceneOf(task, sources));
+            const Bool hasPasses =
+                getPrmBool(scene.GetActiveRenderData()->GetFirstVideoPost(), videoPostParam::passesOn, false);
+            const MultipassBitmap& result = render(scene);
+            hasPasses ? savePasses(result, file) : save(result, file);
         }
         return 0;
     } catch (const std::exception& problem) {
