@@ -63,6 +63,7 @@ Bool paste(OpenScene& scene) {
 
 void follow() {
     EventAdd();
+    bench::settle(); // nobody is so quick that his next edit comes before the host has told of this one
     if (!bench::waitUntil([] { return pendingUpdateFlags == 0 && isEngineFree(); }))
         throw std::runtime_error("the live render does not follow");
 }
