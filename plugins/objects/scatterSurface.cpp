@@ -288,6 +288,29 @@ std::optional<ScatterSurface::Candidate> ScatterSurface::placeOnPolygon(Int32 in
     return candidate;
 }
 
+// The face at which the areas so far exceed a number. It remembers where to begin for each of many equal shares.
+class ScatterSurface::FaceFinder {
+public:
+    FaceFinder(const std::vector<Face>& faces, Float area) : faces(faces), perArea(Float(faces.size()) / area) {
+        starts.reserve(faces.size());
+        for (std::size_t i = 0, face = 0; i < faces.size(); ++i) {
+            while (face + 1 < faces.size() && faces[face].areaSoFar * perArea <= Float(i)) ++face;
+            starts.push_back(Int32(face));
+        }
+    }
+    Int32 find(Float at) const {
+        auto face = std::size_t(starts[std::min(std::size_t(at * perArea), starts.size() - 1)]);
+        while (face > 0 && faces[face - 1].areaSoFar > at) --face;
+        while (face + 1 < faces.size() && faces[face].areaSoFar <= at) ++face;
+        return Int32(face);
+    }
+
+private:
+    const std::vector<Face>& faces;
+    const Float perArea;
+    std::vector<Int32> starts;
+};
+
 // Each is thrown once, anywhere on the surface. Those that fall where none may stand are missing.
 void ScatterSurface::fillPolygons(ScatteredClones& clones) {
     const Float area = faces.empty() ? 0 : faces.back().areaSoFar;
@@ -298,12 +321,12 @@ void ScatterSurface::fillPolygons(ScatteredClones& clones) {
     constexpr std::size_t kTogether = 1 << 16;
     std::vector<Candidate> accepted; // that are no clones yet
     clones.reserve(wantedCount);
+    const FaceFinder finder(faces, area);
     for (Int32 i = 0; i < wantedCount; ++i) {
         work.goOn(i, wantedCount);
         const auto [first, second] = numbers.pair();
-        const auto found = std::ranges::upper_bound(faces, numbers.one() * area, {}, &Face::areaSoFar);
-        Face& face = found == faces.end() ? faces.back() : *found;
-        const auto index = Int32(&face - faces.data());
+        const Int32 index = finder.find(numbers.one() * area);
+        Face& face = faces[std::size_t(index)];
         const Int32 clone = (index + face.thrown++) % kinds;
         if (!isSteepEnough(face.normal.y)) continue;
         const auto candidate = placeOnPolygon(index, first, second, others.one(), clone);

@@ -26,6 +26,7 @@ private:
         Float areaSoFar = 0;           // with all before it
         Int32 thrown = 0;              // clones that fell on it
     };
+    class FaceFinder;
     // A clone on its way.
     struct Candidate {
         Vector position, direction, uvw; // in the space of the surface
