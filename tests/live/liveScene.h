@@ -48,7 +48,8 @@ protected:
         send(privateMessage::viewerSized, kWidth, kHeight);
         using Engine = Lumora::ApiRenderEngine;
         ASSERT_TRUE(bench::waitUntil([] {
-            return Engine::getRenderImageChangeLevel() >= Engine::getCurrentChangeLevel() &&
+            return !needApiUpdate && !apiUpdateRunning && // the size has arrived
+                   Engine::getRenderImageChangeLevel() >= Engine::getCurrentChangeLevel() &&
                    Engine::getRenderResultStatistics().beautySamples > 0;
         }));
     }

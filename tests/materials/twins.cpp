@@ -1,4 +1,5 @@
 // The example scene that shows the host's materials beside the same ones made with the module's.
+#include "core/flags.h"
 #include "core/messages.h"
 #include "tests/support/host.h"
 #include "viewer/images/imageTransfer.h"
@@ -40,7 +41,8 @@ TEST_F(Twins, HostMaterialsLookLikeTheModulesOwn) {
     using Engine = Lumora::ApiRenderEngine;
     ASSERT_TRUE(bench::waitUntil(
         [] {
-            return Engine::getRenderImageChangeLevel() >= Engine::getCurrentChangeLevel() &&
+            return !needApiUpdate && !apiUpdateRunning && // the size has arrived
+                   Engine::getRenderImageChangeLevel() >= Engine::getCurrentChangeLevel() &&
                    Engine::getRenderResultStatistics().beautySamples >= 24;
         },
         240000));
