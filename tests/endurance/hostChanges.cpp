@@ -61,13 +61,6 @@ Bool paste(OpenScene& scene) {
     return pasteNodes(other);
 }
 
-void follow() {
-    EventAdd();
-    bench::settle(); // nobody is so quick that his next edit comes before the host has told of this one
-    if (!bench::waitUntil([] { return pendingUpdateFlags == 0 && isEngineFree(); }))
-        throw std::runtime_error("the live render does not follow");
-}
-
 // Each object and material is deleted and comes back.
 Bool deleteAndUndo(OpenScene& scene, const std::function<void()>& after) {
     std::vector<BaseList2D*> nodes;
@@ -143,20 +136,20 @@ Bool editBesideLiveRender(OpenScene& scene) {
     constexpr Int32 kRounds = 6, kEdits = 5;
     const auto describeEngine = [] { return EngineDescription().of(liveController->renderTarget); };
     startLiveRender();
-    follow();
+    followEdits();
     for (Int32 round = 0; round < kRounds; ++round) {
         std::string done;
         for (Int32 i = 0; i < kEdits; ++i) {
             done += editAtRandom(scene);
-            follow();
+            followEdits();
         }
         const std::string followed = describeEngine();
         startLiveRender();
-        follow();
+        followEdits();
         if (const std::string sent = describeEngine(); followed != sent)
             throw std::runtime_error("after " + done + "the engine has " + showDifference(followed, sent));
     }
-    while (scene.document->DoUndo()) follow();
+    while (scene.document->DoUndo()) followEdits();
     scene.picture = OpenScene::runningLiveRender;
     return true;
 }
@@ -169,13 +162,20 @@ Bool renderAnother(OpenScene& scene) {
     unit.metres = 1;
     GetActiveDocument()->SetParameter(documentParam::unitScale, GeData(unit));
     startLiveRender();
-    follow();
+    followEdits();
     SetActiveDocument(own);
     scene.picture = OpenScene::newLiveRender;
     return true;
 }
 
 } // namespace
+
+void followEdits() {
+    EventAdd();
+    bench::settle(); // nobody is so quick that his next edit comes before the host has told of this one
+    if (!bench::waitUntil([] { return pendingUpdateFlags == 0 && isEngineFree(); }))
+        throw std::runtime_error("the live render does not follow");
+}
 
 void startLiveRender() {
     SpecialEventAdd(privateMessage::startEngine);
@@ -217,7 +217,7 @@ std::vector<NeutralChange> hostChanges() {
         {"live: deleted and undone", [](OpenScene& scene) {
              startLiveRender();
              scene.picture = OpenScene::runningLiveRender;
-             return deleteAndUndo(scene, follow);
+             return deleteAndUndo(scene, followEdits);
          }}};
     // The running live render follows each change.
     std::vector<NeutralChange> edits = objectChanges();
@@ -225,7 +225,7 @@ std::vector<NeutralChange> hostChanges() {
     for (const NeutralChange& edit : edits)
         changes.push_back({"live: " + edit.name, [make = edit.make](OpenScene& scene) {
                                startLiveRender();
-                               follow();
+                               followEdits();
                                scene.picture = OpenScene::runningLiveRender;
                                return make(scene);
                            }});

@@ -50,5 +50,6 @@ inline Bool has(BaseDocument& document, std::initializer_list<Int32> types) {
     return !allOf(document, types).empty();
 }
 void startLiveRender();                   // of the active document
+void followEdits();                       // until the live render has seen them
 Bool hasRenderer(BaseDocument& document); // with settings of its own
 Bool isDisplaced(BaseDocument& document); // which begins at the corners of the polygons

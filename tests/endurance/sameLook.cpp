@@ -7,9 +7,6 @@
 //   SAMPLES  a pixel: more of them show whether a small difference is noise
 //   KEEP     a folder in which the scenes and pictures of pairs that differ are left
 #include "catalogues/pluginIds.h"
-#include "core/engine/engineOwner.h"
-#include "core/flags.h"
-#include "core/liveRender.h"
 #include "render/aovs/aovList.h"
 #include "res/description/VPrenderer.h"
 #include "tests/endurance/neutralChanges.h"
@@ -115,13 +112,14 @@ void renderFinal(BaseDocument& document, Int32 samples, Outcome& result) {
 }
 
 void renderLive(Outcome& result, Bool isRunning) {
-    if (isRunning)
-        EventAdd();
-    else
-        startLiveRender();
+    if (!isRunning) startLiveRender();
+    followEdits();
+    Lumora::ApiChangeManager::update(); // which would come in a moment
+    using Engine = Lumora::ApiRenderEngine;
     const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
     if (!bench::waitUntil([&] {
-            return pendingUpdateFlags == 0 && isEngineFree() && liveController->renderState == stateFinished &&
+            return Engine::getRenderImageChangeLevel() >= Engine::getCurrentChangeLevel() &&
+                   Engine::getRenderResultStatistics().state == Lumora::resultState::finished &&
                    copyRenderToBitmap(image.get()) && image->GetBw() == kWidth;
         }))
         throw std::runtime_error("the live render does not end");
