@@ -174,6 +174,10 @@ void saveProject() {
     if (!document || !FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save project", folder, {})) return;
     if (folder.CheckSuffix("c4d")) folder.ClearSuffix();
     const Filename scene = folder + Filename(folder.GetFileString() + ".c4d");
+    // The user chose a folder, and did not see what lies in it.
+    if (GeFExist(scene) && document->GetFilePath() != scene &&
+        !QuestionDialog("Another scene is saved as " + scene.GetString() + ". Replace it?"))
+        return;
     const Int32 state = liveController->renderState;
     const Bool isLive =
         liveController->getRenderedDocument() == document && (state == stateRendering || state == stateFinished);

@@ -24,7 +24,7 @@ void addShaderTypes(BaseContainer& menu, UInt32 categories) {
         if (section.GetCount() > 1) menu.SetContainer(nextSubMenu++, section);
         section.Clear();
     };
-    for (const NodeCatalogEntry& entry : (*nodeCatalog)) {
+    for (const NodeCatalogEntry& entry : *nodeCatalog) {
         if (!entry.pluginId) {
             close();
             section.SetString(popup::popupTitle, entry.name);

@@ -245,7 +245,7 @@ void lumoraLive::ResetAndInit(Bool createDefaults, Bool keepGraph) {
 
 void lumoraLive::ResetCaches(Bool keepLights) {
     writeLog(LOG_RENDER, true, "ResetCaches");
-    (*sceneLights).clear();
+    sceneLights->clear();
     if (!keepLights) lightCollector->clear();
     motionProcessor->clear();
     writeLog(LOG_RENDER, false, " [OK]\n");

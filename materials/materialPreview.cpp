@@ -64,8 +64,7 @@ Bool MakePreview(Lumora::ApiNode* node, BaseBitmap* bitmap, Int32 previewType, I
         return false;
     }
 
-    DeviceManager* devices = &*deviceManager;
-    if (devices && devices->AllDevicesOff()) devices->followChoice();
+    if (deviceManager->AllDevicesOff()) deviceManager->followChoice();
 
     if (samples <= 0 && pluginPrefs) samples = pluginPrefs->previewSamples;
     if (samples <= 0) samples = kDefaultSamples;
@@ -86,10 +85,9 @@ Bool MakePreview(Lumora::ApiNode* node, BaseBitmap* bitmap, Int32 previewType, I
 Bool isEngineReady() {
     if (!liveController) return false;
     if (!engineStarted) liveController->initLumoraLive();
-    DeviceManager* devices = &*deviceManager;
-    if (!engineStarted || !devices) return false;
-    if (devices->renderDeviceCount() == 0) devices->followChoice();
-    return Lumora::ApiRenderEngine::getDeviceCount() > 0 && devices->renderDeviceCount() > 0;
+    if (!engineStarted) return false;
+    if (deviceManager->renderDeviceCount() == 0) deviceManager->followChoice();
+    return Lumora::ApiRenderEngine::getDeviceCount() > 0 && deviceManager->renderDeviceCount() > 0;
 }
 
 Bool isEngineBusy() {

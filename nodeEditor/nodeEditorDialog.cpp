@@ -209,7 +209,7 @@ Bool NodeEditorDialog::CoreMessage(Int32 id, const BaseContainer& message) {
     const UInt64 value = GetCoreValue(message, 1);
     // An address that no box knows leads to nothing.
     const auto boxOfNode = [&] { return canvas->findBox(reinterpret_cast<const BaseList2D*>(std::uintptr_t(value))); };
-    const std::vector<NodeCatalogEntry>& catalog = (*nodeCatalog);
+    const std::vector<NodeCatalogEntry>& catalog = *nodeCatalog;
     switch (id) {
     case coreMessage::activeMaterial:
         followActiveMaterial();

@@ -175,7 +175,7 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
         liveController->initLumoraLive(); // which knows the looks
     BaseContainer looks;
     looks.SetString(1, "None");
-    for (std::size_t i = 0; liveController && i < liveColors->getLooks().size(); ++i)
+    for (std::size_t i = 0; i < liveColors->getLooks().size(); ++i)
         looks.SetString(Int32(i) + 2, liveColors->getLooks()[i]);
     options.SetInt32(ocioLook, std::max(options.GetInt32(ocioLook), 1));
     addCycle(ocioLook, outputGroup, "OCIO look", looks,

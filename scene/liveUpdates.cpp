@@ -43,7 +43,7 @@ Int32 checkOtherUpdates(BaseDocument* document) {
     ElapsedTimer timer;
     timer.restart();
     Surroundings around(liveController->activeDoc);
-    (*sceneLights) = std::move(around.lights);
+    *sceneLights = std::move(around.lights);
     const Int32 changes = updateEnvironments(around) | updateLights() | updateImages(around, document);
     timer.stop();
     engineScene->othersMs = timer.elapsed;

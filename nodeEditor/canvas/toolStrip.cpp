@@ -47,7 +47,7 @@ Bool isChosen(const NodeCatalogEntry& entry, const std::vector<cButton>& buttons
 } // namespace
 
 void ToolStrip::build() {
-    const std::vector<NodeCatalogEntry>& catalog = (*nodeCatalog);
+    const std::vector<NodeCatalogEntry>& catalog = *nodeCatalog;
     const Float font = pluginPrefs->buttonFontSize, height = std::floor(1.5 * font), width = std::floor(3 * font);
     context.font.create_from_face(context.face, Float32(font));
     categories.clear();
@@ -114,7 +114,7 @@ void ToolStrip::fit() {
 }
 
 void ToolStrip::layOut() {
-    const std::vector<NodeCatalogEntry>& catalog = (*nodeCatalog);
+    const std::vector<NodeCatalogEntry>& catalog = *nodeCatalog;
     if (nodes.size() != catalog.size()) return build();
     const String wanted = searchText.ToLower();
     const Bool searching = !wanted.IsEmpty();

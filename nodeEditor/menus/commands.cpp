@@ -71,7 +71,7 @@ constexpr struct {
 
 // One menu for each section of the catalogue, and in it one for each node with variants.
 void addCreateMenu(GeDialog& window) {
-    const std::vector<NodeCatalogEntry>& catalog = (*nodeCatalog);
+    const std::vector<NodeCatalogEntry>& catalog = *nodeCatalog;
     Bool isOpen = false, inVariants = false;
     window.BeginSubMenu("Create");
     for (std::size_t i = 0; i < catalog.size(); ++i) {

@@ -362,7 +362,7 @@ void NodeEditorDialog::showContextMenu(GuiBox* box) {
     const UndoStep step(document);
     const auto entry = std::ranges::find_if(
         entries, [&](const Entry& each) { return each.id == chosen && (each.needs & facts) == each.needs; });
-    const auto& catalog = (*nodeCatalog);
+    const auto& catalog = *nodeCatalog;
     if (entry != entries.end())
         entry->run(target, entry->value);
     else if (box)

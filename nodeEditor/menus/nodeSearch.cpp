@@ -29,7 +29,7 @@ Bool NodeSearchDialog::CreateLayout() {
     GroupBegin(searchGroup, layoutFlag::fillWidth, 4, 1, "Search");
     addDialogBitmapButton(this, clearButton, "Clear search text", "Clear search text", icons + "clear.png", {}, kIcon,
                           kButton);
-    searchField.catalogue = (*nodeCatalog);
+    searchField.catalogue = *nodeCatalog;
     AddUserArea(searchText, layoutFlag::fillWidth, kFieldWidth, kFieldHeight);
     AttachUserArea(searchField, searchText);
     addDialogBitmapButton(this, scriptsButton, "Show osl scripts", "Include osl scripts", icons + "script1.png",

@@ -41,7 +41,7 @@ std::vector<Float32> render(BaseShader* shader, Int32 edge) {
 } // namespace
 
 Bool EnginePicture::canDraw() {
-    return liveController && engineStarted;
+    return engineStarted;
 }
 
 void EnginePicture::draw(BaseShader* shader) {

@@ -90,11 +90,11 @@ Int32 updateEnvironments(const Surroundings& around) {
 
 Int32 updateLights() {
     Lumora::ApiNode* mainGroup = getMainGroup();
-    if (!mainGroup || ((*sceneLights).empty() && lightCollector->isEmpty())) return 0;
+    if (!mainGroup || (sceneLights->empty() && lightCollector->isEmpty())) return 0;
     Int32 changes = 0;
     Lumora::ApiNode* const present = mainGroup->connectedNodeIx(mainGroupInput::lights);
     Lumora::ApiNode* const group =
-        lightCollector->createLightMeshes(liveController->activeDoc, present, (*sceneLights), changes, sceneScale);
+        lightCollector->createLightMeshes(liveController->activeDoc, present, *sceneLights, changes, sceneScale);
     if (group == present) return changes;
     mainGroup->connectToIx(mainGroupInput::lights, group);
     return changes | lightsChanged;

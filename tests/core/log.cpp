@@ -1,9 +1,6 @@
 // Who sees which message, and that eight threads can write, lock and update at once.
 #include "core/log.h"
 
-#include <regex>
-#include <thread>
-
 #include "core/engine/apiUpdate.h"
 #include "core/engineLock.h"
 #include "core/flags.h"
@@ -11,6 +8,8 @@
 #include "tests/support/module.h"
 
 #include <filesystem>
+#include <regex>
+#include <thread>
 
 using LogTest = ModuleTest;
 

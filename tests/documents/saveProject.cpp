@@ -107,3 +107,18 @@ TEST_F(SaveProjectTest, TheOpenSceneStaysWhenItFails) {
     EXPECT_EQ(GetActiveDocument(), document);
     EXPECT_TRUE(askedQuestions().back().text.Contains("cannot be made"));
 }
+
+TEST_F(SaveProjectTest, AnotherSceneIsReplacedOnlyWhenTheUserSaysSo) {
+    openCards();
+    fs::create_directories(home.path + "/film");
+    std::ofstream(home.path + "/film/film.c4d") << "another";
+    for (const Bool replaces : {false, true}) {
+        answerFile(Filename(home.path + "/film"));
+        answerYesNo(replaces);
+        saveProject();
+        EXPECT_EQ(readFile(home.path + "/film/film.c4d") == "another", !replaces);
+    }
+    answerFile(Filename(home.path + "/film")); // its own file needs no question
+    saveProject();
+    EXPECT_FALSE(askedQuestions().back().text.Contains("Replace"));
+}

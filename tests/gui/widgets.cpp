@@ -145,7 +145,7 @@ TEST_F(WidgetsTest, GadgetsAreBuilt) {
 }
 
 TEST_F(WidgetsTest, MenusOfferWhatFits) {
-    (*nodeCatalog).clear();
+    nodeCatalog->clear();
     const struct {
         const char* name;
         Int32 id;
@@ -155,7 +155,7 @@ TEST_F(WidgetsTest, MenusOfferWhatFits) {
     for (const auto& row : catalog) {
         NodeCatalogEntry entry;
         entry.name = row.name, entry.pluginId = row.id, entry.category = row.category;
-        (*nodeCatalog).push_back(entry);
+        nodeCatalog->push_back(entry);
     }
     answerPopup(14);
     EXPECT_EQ(showShaderTypeMenu(0x10001), 14);
