@@ -26,6 +26,9 @@ add_library(lumoraWarnings INTERFACE)
 target_compile_options(lumoraWarnings INTERFACE -Wall -Wextra -Wno-missing-field-initializers -Werror)
 
 set(CMAKE_CXX_FLAGS_RELWITHDEBINFO "-O2 -g1")
+if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+    string(APPEND CMAKE_CXX_FLAGS_RELWITHDEBINFO " -fvect-cost-model=dynamic") # else it leaves the loops over pixels slow
+endif()
 if(LUMORA_SANITIZE)
     add_compile_options(-fsanitize=${LUMORA_SANITIZE} -fno-omit-frame-pointer)
     add_link_options(-fsanitize=${LUMORA_SANITIZE})

@@ -31,8 +31,8 @@ namespace {
 class Look {
 public:
     explicit Look(const ObjectSettings& instance) {
-        sum.add(static_cast<const ObjectLayerSettings&>(instance).values());
-        sum.add(static_cast<const GeometrySettings&>(instance).values());
+        addSettings<ObjectLayerSettings>(instance);
+        addSettings<GeometrySettings>(instance);
         for (const TextureSelection& selection : instance.selections) {
             sum.add(selection.name);
             for (const BaseTag* tag : selection.tags) addTag(*tag, selection.projected);
@@ -41,6 +41,12 @@ public:
     operator UInt64() const { return sum; }
 
 private:
+    // Most instances have no settings of their own, and there may be a million.
+    template <class Settings>
+    void addSettings(const Settings& settings) {
+        static const Settings plain;
+        if (settings.values() != plain.values()) sum.add(settings.values());
+    }
     void addTag(const BaseTag& tag, Bool projected) {
         using namespace textureTagParam;
         sum.add(static_cast<const TextureTag&>(tag).GetMaterial());
