@@ -166,8 +166,9 @@ Bool moveAll(BaseDocument& document, const Vector& degrees) {
 
 Bool turnAll(BaseDocument& document) {
     enum : Int32 { falloffMode = 1163, againstVector = 1, againstWholeVector };
-    // Skies do not turn with their parents, and some textures know up and down.
-    if (has(document, {objectType::sky, pluginId::LumoraEnvironmentTag, pluginId::LumoraDayLightTag}) ||
+    // Skies and particles do not turn with their parents, and some textures know up and down.
+    if (has(document,
+            {objectType::sky, objectType::emitter, pluginId::LumoraEnvironmentTag, pluginId::LumoraDayLightTag}) ||
         hasValue(document, falloffMode, {againstVector, againstWholeVector}))
         return false;
     return moveAll(document, {35, 20, 10});
