@@ -174,11 +174,11 @@ Texture keyed(Compiler& c, Node node) {
 }
 
 Texture gaussian(Compiler& c, Node node) {
-    const Texture power = c.on(node, Pin::power);
-    return binary(c.on(node, Pin::wavelength), c.on(node, Pin::width), [power](Vec3 at, Vec3 spread) {
+    const Texture colors = binary(c.on(node, Pin::wavelength), c.on(node, Pin::width), [](Vec3 at, Vec3 spread) {
         const Vec3 d = (Vec3{at.x} - Vec3{0.75F, 0.5F, 0.2F}) / (0.15F + spread.x);
-        return each(d, [](float v) { return std::exp(-v * v); }) * power({});
+        return each(d, [](float v) { return std::exp(-v * v); });
     });
+    return binary(colors, c.on(node, Pin::power), [](Vec3 color, Vec3 power) { return color * power; });
 }
 
 constexpr Drawing kDrawings[] = {
