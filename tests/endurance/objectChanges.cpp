@@ -296,13 +296,23 @@ Bool isFlat(const PolygonObject& mesh) {
         });
 }
 
+// Around the pole of a projection the halves of a polygon have coordinates of their own.
+Bool hasPole(const BaseObject* object) {
+    if (!object) return false;
+    for (const BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext())
+        if (tag->GetType() == tagType::texture &&
+            tag->GetDataInstance()->GetInt32(textureTagParam::projection) == textureProjection::spherical)
+            return true;
+    return hasPole(object->GetUp());
+}
+
 // Polygons with four corners as two, parted as the host parts them. Clones are dealt by polygons and kept apart between
 // neighbouring ones, so that they would stand elsewhere.
 Bool splitPolygons(BaseDocument& document) {
     if (isDisplaced(document) || has(document, {pluginId::ScatterObject, tagType::polygonSelection})) return false;
     makeEditable(document);
     std::vector<PolygonObject*> meshes = allOf<PolygonObject>(document, {objectType::polygon});
-    std::erase_if(meshes, [](const PolygonObject* mesh) { return !isFlat(*mesh); });
+    std::erase_if(meshes, [](const PolygonObject* mesh) { return !isFlat(*mesh) || hasPole(mesh); });
     for (PolygonObject* mesh : meshes) {
         std::vector<Polygon> polygons;
         std::vector<std::pair<Int32, Bool>> parts; // of which polygon, and whether it is the second
