@@ -141,10 +141,17 @@ private:
         });
     }
 
-    // A group of boxes in the node editor lists them, and needs them only if it is used as a texture itself.
+    // A group of boxes in the node editor lists them, and needs them only if it is used as a texture itself: perhaps by
+    // another such group.
     void visitGroups() {
-        for (BaseList2D* group : std::exchange(groups, {}))
-            if (usedGroups.contains(group)) visitTargets(group);
+        const auto visitUsed = [&](BaseList2D* group) {
+            const Bool isUsed = usedGroups.contains(group);
+            if (isUsed) visitTargets(group);
+            return isUsed;
+        };
+        while (std::erase_if(groups, visitUsed) > 0) {
+        }
+        groups.clear();
     }
 
     void visitObjects(BaseObject* object) {

@@ -96,6 +96,22 @@ TEST_F(ShaderOwnerTest, ADeletedMaterialLeavesWhatOthersUse) {
     EXPECT_EQ(getPrmLink(stays, kLinks[0]), image);
 }
 
+// Also through groups in groups, whichever of them comes first.
+TEST_F(ShaderOwnerTest, ADeletedMaterialLeavesWhatGroupsOfOthersUse) {
+    for (const Bool innerFirst : {false, true}) {
+        SCOPED_TRACE(innerFirst);
+        BaseMaterial *wall = addMaterial("wall"), *floor = addMaterial("floor");
+        BaseShader *noise = fill(wall, "noise"), *outer = makeShader("outer", pluginId::NodeGraphTexture),
+                   *inner = makeShader("inner", pluginId::NodeGraphTexture);
+        for (BaseShader* group : {innerFirst ? inner : outer, innerFirst ? outer : inner}) insertShader(floor, group);
+        connectShader(floor, kLinks[0], outer);
+        connectShader(outer, kLinks[0], inner);
+        connectShader(inner, kLinks[0], noise);
+        removeShaderList(wall);
+        EXPECT_EQ(getShaderOwner(noise), floor);
+    }
+}
+
 TEST_F(ShaderOwnerTest, CopiesStandOnTheirOwn) {
     BaseMaterial *from = addMaterial("from"), *to = addMaterial("to");
     BaseShader *mix = fill(from, "mix"), *noise = fill(mix, "noise"), *other = fill(from, "other", kLinks[1]);
