@@ -216,6 +216,28 @@ TEST(Effects, OverlappingGlassHasPriorities) {
     EXPECT_LT(greenOf(300, false), 0.3F);
 }
 
+// However few samples there are: nothing on the way is left to chance, nor does it take the longer the farther it goes.
+TEST(Effects, DrinksThatOnlyAbsorbHaveNoNoise) {
+    Scene scene;
+    scene.fieldOfView = 1;
+    scene.samples = 1;
+    scene.surroundings = Vec3{1};
+    scene.objects = {ball(1, Node(specularMaterial)
+                                 .set(Pin::transmission, grey(1))
+                                 .set(Pin::indexOfRefraction, 1.001F)
+                                 .set(Pin::medium, Node(absorptionMedium)
+                                                       .set(Pin::absorption, color(1, 0.5F, 0))
+                                                       .set(Pin::invertAbsorption, 0.F)
+                                                       .set(Pin::scale, 1.F)))};
+    const PictureRef picture = scene.picture();
+    for (int x = 0; x < scene.width; ++x) {
+        const Vec3 seen = pixel(*picture, x, x);
+        EXPECT_NEAR(seen.x, std::exp(-2), 0.005) << x;
+        EXPECT_NEAR(seen.y, std::exp(-1), 0.005) << x;
+        EXPECT_NEAR(seen.z, 1, 0.005) << x;
+    }
+}
+
 // Only volumes count the density of their smoke on a longer way.
 TEST(Effects, DrinksOfSmokeAreAsDenseAsOthers) {
     const auto greenThrough = [](NodeType medium) {

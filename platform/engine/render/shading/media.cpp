@@ -69,6 +69,10 @@ void Media::add(const Medium* medium, const Volume* volume, float a, float b, fl
     majorant += density;
 }
 
+const Medium* Media::evenFilling() const {
+    return segments == 1 && !list[0].volume && list[0].medium->even() ? list[0].medium : nullptr;
+}
+
 const Media::Reading& Media::read(const Segment& segment, float distance) const {
     const Medium& m = *segment.medium;
     Reading& r = segment.reading;
@@ -140,6 +144,11 @@ std::vector<std::pair<float, const Volume*>> Media::seen() const {
 // Steps as through matter that is everywhere as dense as the densest place. At each stop the light is scattered, or
 // goes on because nothing was there; the weights put right what the choice got wrong for a colour.
 bool Media::scatter(Sampler& sampler, Vec3& weight, Glow& glow, Event& event) const {
+    // What only absorbs needs no steps, which would have no end where the way has none.
+    if (const Medium* m = evenFilling(); m && maximum(m->scattering) <= 0 && maximum(m->emission) <= 0) {
+        weight *= transmittance(sampler);
+        return false;
+    }
     float t = from;
     for (int step = 0; step < kMaxSteps; ++step) {
         const Vec2 u = sampler.next2();
@@ -166,10 +175,8 @@ bool Media::scatter(Sampler& sampler, Vec3& weight, Glow& glow, Event& event) co
 
 Vec3 Media::transmittance(Sampler& sampler) const {
     Vec3 passed{1};
-    // Alike everywhere: no need to step.
-    if (segments == 1 && !list[0].volume && list[0].medium->even())
-        return each(list[0].medium->absorption + list[0].medium->scattering,
-                    [&](float v) { return std::exp(-v * (to - from)); });
+    if (const Medium* m = evenFilling())
+        return each(m->absorption + m->scattering, [&](float v) { return std::exp(-v * (to - from)); });
     float t = from;
     for (int step = 0; step < kMaxSteps && maximum(passed) > 1e-4F; ++step) {
         t -= std::log(1 - sampler.next()) / majorant;

@@ -41,6 +41,7 @@ private:
         float from, to;
         mutable Reading reading;
     };
+    const Medium* evenFilling() const; // when it is all there is, the same everywhere
     const Reading& read(const Segment& segment, float distance) const;
     void add(const Medium* medium, const Volume* volume, float from, float to, float most);
     Coefficients at(float distance, Vec3 share = {}, Glow* glow = nullptr) const; // adds that share of its glow
