@@ -40,6 +40,7 @@ const struct {
       Pin::diopterRotation, Pin::groundStartAngle, Pin::groundBlendAngle, Pin::latitude, Pin::longitude,
       Pin::blackoutLatitude, Pin::outerAngle, Pin::angles, Pin::falloffAngle}},
     {" K", {Pin::temperature}},
+    {" cm", {Pin::aperture}},
     {" m", {Pin::aoDistance, Pin::eyeDistance, Pin::stepLength, Pin::shadowStepLength, Pin::zDepthMax}},
     {" µm", {Pin::filmWidth}},
     {" s", {Pin::maxTonemapInterval, Pin::maxDenoiserInterval}},

@@ -114,7 +114,7 @@ constexpr auto kLensRows = rows({
      .help = "The distance that is sharp. The live viewer sets it with \"Pick focus\"."},
     {.kind = value, .label = "Aperture", .value = aperture, .init = 0.0, .missing = 0.01,
      .pin = Pin::aperture,
-     .range = {0, kFar, 0.001, 0, 4}, .unit = unit::unitLength,
+     .range = {0, kFar, 0.001, 0, 4},
      .help = "The radius of the opening, in centimetres: the wider, the more blurred is what is out of focus. 0 "
              "keeps all sharp."},
     {.kind = value, .label = "Aperture aspect ratio", .value = 1459, .init = 1.0,

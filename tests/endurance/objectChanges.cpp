@@ -67,8 +67,6 @@ std::set<Int32> lengthsOf(BaseList2D& node) {
     if (const nodes::Node* table = nodes::findForBox(node.GetType()))
         for (const nodes::Row& row : table->rows)
             if (row.conversion == nodes::Conversion::length) found.insert(row.value);
-    if (node.GetType() == pluginId::LumoraCameraTag)
-        found.erase(nodes::cameraTagParam::aperture); // in centimetres whatever the unit
     return found;
 }
 
