@@ -79,6 +79,7 @@ Bool ImageObject::isUpdated(const BaseDocument* document) const {
 
 void ImageObject::reload(const BaseDocument* document) {
     writeLog(LOG_RENDER, true, "ImageObject::reload()\n");
+    if (!bitmap) bitmap.reset(BaseBitmap::Alloc());
     bitmap->Flush();
     if (!document) return;
     loaded = readSource(document);
@@ -100,6 +101,6 @@ void ImageObject::reload(const BaseDocument* document) {
 
 void ImageObject::reset() {
     link.Clear();
-    bitmap->Flush();
+    if (bitmap) bitmap->Flush();
     loaded = {};
 }

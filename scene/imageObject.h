@@ -12,7 +12,7 @@ public:
     Bool isUpdated(const BaseDocument* document) const; // it would be another picture now
     void reload(const BaseDocument* document);
     void reset();
-    Bool hasPicture() const { return bitmap->GetBw() > 0; }
+    Bool hasPicture() const { return bitmap && bitmap->GetBw() > 0; }
     BaseBitmap* getBitmap() const { return bitmap.get(); }
 
 private:
@@ -26,7 +26,7 @@ private:
     Source readSource(const BaseDocument* document) const;
 
     Source loaded;
-    AutoFree<BaseBitmap> bitmap{BaseBitmap::Alloc()};
+    AutoFree<BaseBitmap> bitmap; // from the first picture on: the host is there later than this object
 };
 
 extern Kept<ImageObject> backgroundImage, foregroundImage;
