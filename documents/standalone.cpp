@@ -115,9 +115,9 @@ void showInNodeGraphWindow() {
     const BaseTag* tag = document ? document->GetActiveTag() : nullptr;
     ApiNodeGraph* graph = ApiProjectManager::rootNodeGraph();
     if (tag && tag->GetType() == pluginId::LumoraCameraTag) {
-        ApiNode* cameraState =
+        ApiNode* camera =
             liveController->renderTarget ? liveController->renderTarget->connectedNode(Pin::camera) : nullptr;
-        if (cameraState) graph->selectItem(cameraState);
+        if (camera) graph->selectItem(camera);
     } else if (tag && tag->GetType() == pluginId::LumoraLightTag) {
         graph = lightCollector->findGraph(tag->GetObject());
     } else if (document) {

@@ -1,6 +1,4 @@
 // What follows when another document becomes the active one, and when the rendered one is closed.
 #pragma once
 
-class lumoraLive;
-
 void followActiveDocument();

@@ -261,9 +261,9 @@ void lumoraLive::createLumoraDefaults() {
     renderTarget->createInternal(Pin::animationSettings, NodeType::animationSettings);
     matMngr->defaultMat = ApiNode::create(NodeType::diffuseMaterial, graph, true);
     MatManager::setColorPin(matMngr->defaultMat, Pin::diffuse, Vector(0.8));
-    if (ApiNode* cameraState = renderTarget->inputNode(Pin::camera)) {
-        setPin(*cameraState, Pin::target, Vector());
-        setPin(*cameraState, Pin::position, Vector(4, 1, 0));
+    if (ApiNode* camera = renderTarget->inputNode(Pin::camera)) {
+        setPin(*camera, Pin::target, Vector());
+        setPin(*camera, Pin::position, Vector(4, 1, 0));
     }
     if (ApiNode* film = renderTarget->connectedNode(Pin::filmSettings)) setPin(*film, Pin::resolution, size);
 }

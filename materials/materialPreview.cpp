@@ -43,9 +43,8 @@ void fillBitmap(BaseBitmap* bitmap, const std::vector<Float32>& pixels, Int32 co
 }
 
 const BaseBitmap* getBadge(PreviewBadge badge) {
-    const SharedIcons* icons = &*sharedIcons;
-    if (!icons || badge == PreviewBadge::None) return nullptr;
-    return badge == PreviewBadge::Mix ? icons->mixMaterialIcon.get() : icons->blendMaterialIcon.get();
+    if (badge == PreviewBadge::None) return nullptr;
+    return (badge == PreviewBadge::Mix ? sharedIcons->mixMaterialIcon : sharedIcons->blendMaterialIcon).get();
 }
 
 } // namespace

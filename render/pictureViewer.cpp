@@ -1,4 +1,4 @@
-// Final frames: what the render video post asks of the controller, on the host's render thread.
+// Final frames: their claim on the engine, and what each of them sends there.
 #include "render/pictureViewer.h"
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"

@@ -3,7 +3,5 @@
 
 #include <exception>
 
-class lumoraLive;
-
 // Nothing of the scene stays in the engine, so that there is room to go on and to save. The user is told why.
 void dropScene(const std::exception& reason);

@@ -105,7 +105,7 @@ void sendSceneToLumoraRender(Bool mergeAll, Settings& settings) {
         warn(light, "Light \"" + light->GetName() + "\" stays dark: " +
                         (light->GetTag(pluginId::LumoraLightTag) ? "its light tag is switched off"
                                                                  : "omni and spot lights need a light tag to shine"));
-    (*sceneLights) = around.lights;
+    *sceneLights = around.lights;
     backgroundImage->link.SetLink(around.background);
     foregroundImage->link.SetLink(around.foreground);
     logStatus("Creating meshes.....");

@@ -5,6 +5,7 @@
 #include "settings/tables/tables.h"
 
 std::unique_ptr<Settings> liveSettings;
+
 Settings::Settings() : passes(makeRenderPassTable()) {
     resetDefaults();
 }

@@ -50,12 +50,11 @@ void connectViewToImage(Int32& x, Int32& y) {
 }
 
 BaseMaterial* connectPickMaterial(Int32 x, Int32 y) {
-    constexpr Int32 kFirstHit = 2;
     const EngineClaim claim(EngineOwner::liveRender); // else the scene in the engine is not the viewer's
     const RenderView* view = claim ? getOpenView() : nullptr;
     if (!view) return nullptr;
     const BLPoint image = view->viewToImage(x, y);
-    return pickMaterial(kFirstHit, image.x, image.y);
+    return pickMaterial(pickOne, image.x, image.y);
 }
 
 Int32 connectPickIntersection(PickRecord* record, Int32 x, Int32 y) {

@@ -88,10 +88,9 @@ void showPicture() {
 // What lies under the mouse.
 struct Target {
     Target(const BLPoint& image, Bool isObject, const Lumora::ApiNode* node)
-        : isObject(isObject), material(pickMaterial(kFirstHit, image.x, image.y)), preview(getPreviewMaterial()),
+        : isObject(isObject), material(pickMaterial(pickOne, image.x, image.y)), preview(getPreviewMaterial()),
           object(isObject && !preview ? findPickedObject(node) : nullptr) {}
 
-    static constexpr Int32 kFirstHit = 2;
     Bool isObject;
     BaseMaterial* material;
     const BaseMaterial* preview; // shown in place of the scene

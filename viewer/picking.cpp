@@ -26,15 +26,6 @@ using Hit = ApiRenderEngine::PickIntersection;
 
 namespace {
 
-// What a pick takes. Any bit takes geometry and volumes with a material; hair always counts.
-enum Filter : Int32 {
-    pickOne = 2, // alone: the first thing only
-    pickLights = 4,
-    pickVolumes = 8, // also those without a material
-    pickAll = 0xffff,
-    pickDropTarget = pickOne | pickVolumes,
-};
-
 constexpr Int32 kRedrawLive = 4202498;
 
 // ---- From engine to host

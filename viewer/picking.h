@@ -18,6 +18,15 @@ struct PickedItem {
     Lumora::ApiRenderEngine::PickIntersection hit;
 };
 
+// What a pick takes. Any bit takes geometry and volumes with a material; hair always counts.
+enum PickFilter : Int32 {
+    pickOne = 2, // alone: the first thing only
+    pickLights = 4,
+    pickVolumes = 8, // also those without a material
+    pickDropTarget = pickOne | pickVolumes,
+    pickAll = 0xffff,
+};
+
 // At image coordinates.
 Int32 pickItems(std::vector<PickedItem>& items, Int32 filter, Bool firstOnly, Float64 x, Float64 y);
 // 0 nothing, 1 a mesh with a known host object, 2 one without, else the type of the node.

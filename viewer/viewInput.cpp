@@ -239,8 +239,7 @@ void RenderView::toggleReadout(const BLPoint& at) {
 // ---- Picking
 
 Bool RenderView::pickMaterialAt(const BLPoint& point, Bool remember) {
-    constexpr Int32 kFirstHit = 2, kSmoke = 8;
-    BaseMaterial* material = pickMaterial(kFirstHit | kSmoke, point.x, point.y, true);
+    BaseMaterial* material = pickMaterial(pickOne | pickVolumes, point.x, point.y, true);
     if (!material) {
         Lumora::ApiRenderEngine::PickIntersection hit; // a light has no material either, and was selected
         if (getPickIntersection(hit, point.x, point.y) == 0) tellNothingThere();

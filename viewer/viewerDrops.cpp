@@ -65,8 +65,7 @@ void RenderView::createHdrEnvironment(const Filename& file) {
 
 void RenderView::dropImage(const Filename& file, const BLPoint& point, const BLPoint& editorPoint) {
     enum Choice : Int32 { createEnvironment = 900007, createMaterial = 900010, assignDiffuse, assignOpacity };
-    constexpr Int32 kFirstHit = 2;
-    BaseMaterial* material = pickMaterial(kFirstHit, point.x, point.y);
+    BaseMaterial* material = pickMaterial(pickOne, point.x, point.y);
     BaseContainer menu;
     if (material) {
         menu.SetString(assignDiffuse, "Assign To Diffuse");

@@ -68,8 +68,7 @@ Bool hasOslScript(const BaseList2D& node); // its class can have one
 void readOslScript(const Lumora::ApiNode& oslNode, BaseList2D& node,
                    const std::function<void(Int32 link, const Lumora::ApiNode* input)>& setLink);
 
-// Held where the controller's texts for the host's own shaders are replaced or copied: materials are sent by other
-// threads.
+// Held where the scripts for the host's own shaders are replaced or copied: materials are sent by other threads.
 extern std::mutex oslCodeMutex;
 
 // A script as the node's code, to be compiled next. False: the file cannot be read, and the node stays as it was.

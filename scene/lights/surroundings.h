@@ -5,7 +5,6 @@
 
 #include <array>
 
-class lumoraLive;
 struct Surroundings {
     std::vector<ObjectSettings> lights;
     std::vector<BaseObject*> dark; // omni and spot lights without a light tag do not shine
@@ -21,7 +20,7 @@ private:
     void addLight(const ObjectSettings& record);
 };
 
-// Bring the engine in step, for a send as for an edit: with the skies and suns, and with the lights that the controller
-// holds. What changed, as bits of EngineChange.
+// Bring the engine in step, for a send as for an edit: with the skies and suns, and with `sceneLights`. What changed,
+// as bits of EngineChange.
 Int32 updateEnvironments(const Surroundings& around);
 Int32 updateLights();

@@ -103,7 +103,7 @@ TEST_F(LiveStartTest, TheNodeEditorOffersScriptsThatCameMeanwhile) {
     std::filesystem::create_directories(home.path + "/scripts/own");
     std::ofstream(home.path + "/scripts/own/late.osl") << "shader late(output color result = 0) {}";
     openWindow(nodeEditorWindow);
-    EXPECT_TRUE(std::ranges::count((*nodeCatalog), String("own/late.osl"), &NodeCatalogEntry::scriptPath));
+    EXPECT_TRUE(std::ranges::count(*nodeCatalog, String("own/late.osl"), &NodeCatalogEntry::scriptPath));
 }
 
 // ---- The end during a send

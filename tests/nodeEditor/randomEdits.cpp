@@ -63,7 +63,7 @@ protected:
                                     pluginId::InvertTexture, pluginId::CompositeTexture, pluginId::Transform};
         if (canvas->boxes.size() >= kMost) return;
         const Int32 type = kTypes[pick(std::size(kTypes))];
-        const auto& catalog = (*nodeCatalog);
+        const auto& catalog = *nodeCatalog;
         insertNode(*canvas, *std::ranges::find(catalog, type, &NodeCatalogEntry::pluginId),
                    {Float(pick(900)), Float(pick(600))});
     }
