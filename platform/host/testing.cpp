@@ -210,11 +210,6 @@ GeUserArea* findArea(const SubDialog& dialog, Int32 id) {
     return gadget ? gadget->area : nullptr;
 }
 
-Int32 countRelayouts(const GeDialog& dialog) {
-    const Window* window = windowOf(dialog);
-    return window ? window->relayouts : 0;
-}
-
 const BaseContainer& pointerAnswer(const GeDialog& dialog) {
     const Window* window = windowOf(dialog);
     return window ? window->pointerAnswer : BaseContainer::kEmpty;

@@ -66,7 +66,6 @@ struct GadgetState {
 };
 GadgetState look(const SubDialog& dialog, Int32 id);
 GeUserArea* findArea(const SubDialog& dialog, Int32 id);
-Int32 countRelayouts(const GeDialog& dialog);
 const BaseContainer& pointerAnswer(const GeDialog& dialog); // to the last hover
 
 // ---- Gadgets. False: the gadget is missing, hidden or disabled, so that a user could not do it. What lies beyond the

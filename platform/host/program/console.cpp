@@ -1,7 +1,6 @@
 #include "platform/host/program/console.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <mutex>
 
 namespace {
@@ -9,7 +8,6 @@ namespace {
 std::mutex mutex;
 std::vector<String> lines, texts;
 StatusBar status;
-Bool echo = false;
 
 // Long runs print a lot: only the newer half of a full record is kept.
 void keep(std::vector<String>& record, const String& text) {
@@ -23,7 +21,6 @@ void keep(std::vector<String>& record, const String& text) {
 void GePrint(const String& text) {
     std::lock_guard lock(mutex);
     keep(lines, text);
-    if (echo) std::printf("%s\n", text.ToUtf8().c_str());
 }
 
 std::vector<String> consoleLines() {
@@ -35,11 +32,6 @@ void clearConsole() {
     std::lock_guard lock(mutex);
     lines.clear();
     texts.clear();
-}
-
-void echoConsole(Bool on) {
-    std::lock_guard lock(mutex);
-    echo = on;
 }
 
 void StatusSetText(const String& text) {

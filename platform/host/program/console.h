@@ -8,7 +8,6 @@
 
 std::vector<String> consoleLines();
 void clearConsole();
-void echoConsole(Bool on); // writes the lines to the program's standard output too
 
 struct StatusBar {
     String text;

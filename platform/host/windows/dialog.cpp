@@ -294,9 +294,7 @@ Bool SubDialog::Enable(Int32 id, Bool on) {
 void SubDialog::RelayoutGroup(Int32) {
     if (state->layout) state->layout->open = {&state->layout->root};
     Window* window = windowOf(*this);
-    if (!window) return;
-    ++window->relayouts;
-    if (window->ready) layOut(*window);
+    if (window && window->ready) layOut(*window);
 }
 
 void SubDialog::EmptyGroup(Int32 id) {

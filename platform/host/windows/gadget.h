@@ -139,8 +139,7 @@ struct Window {
     Int32 focus = 0; // id of the gadget that has the keyboard
     GeUserArea* focusedArea = nullptr;
     BaseContainer pointerAnswer; // to the last question about the pointer
-    Int32 relayouts = 0;
-    UInt64 seenMessage = 0; // by CheckCoreMessage
+    UInt64 seenMessage = 0;      // by CheckCoreMessage
 };
 
 struct SubDialog::State {
