@@ -104,7 +104,11 @@ private:
         const Filename copy = placeOf(file, start);
         const auto taken = names.find(copy.GetString().ToLower().ToUtf8());
         if (taken != names.end() && taken->second != copy) return false;
-        return !GeFExist(copy) || haveSameContent(copy, file.path);
+        // A file beside the scene is found before those here.
+        const Filename beside = folder.GetDirectory() + copy.GetFileString();
+        return std::ranges::all_of(std::array{copy, beside}, [&](const Filename& present) {
+            return !GeFExist(present) || haveSameContent(present, file.path);
+        });
     }
 };
 

@@ -98,6 +98,17 @@ TEST_F(SaveProjectTest, LooksTheSameInAnotherFolder) {
     EXPECT_EQ(render(), before);
 }
 
+// Files beside the scene are found before those in "tex".
+TEST_F(SaveProjectTest, LooksTheSameInAFolderWithOtherFiles) {
+    fs::create_directories(home.path + "/film");
+    savePicture("film/wood.png", 200, 200, 200);
+    openCards();
+    const std::vector<Color> before = render();
+    answerFile(Filename(home.path + "/film"));
+    saveProject();
+    EXPECT_EQ(render(), before);
+}
+
 TEST_F(SaveProjectTest, TheOpenSceneStaysWhenItFails) {
     openCards();
     const BaseDocument* document = GetActiveDocument();
