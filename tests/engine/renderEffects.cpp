@@ -238,6 +238,33 @@ TEST(Effects, DrinksThatOnlyAbsorbHaveNoNoise) {
     }
 }
 
+// Behind a pane without a back, water has no end: the sun comes through in the colour that nothing drinks.
+TEST(Effects, WaterWithoutAnEndLetsItsColorThrough) {
+    Scene scene;
+    scene.fieldOfView = 1;
+    scene.width = scene.height = 4;
+    scene.samples = 16;
+    scene.more = {
+        {Pin::environment, Node(daylightEnvironment).set(Pin::direction, Vec3{1, 0.5F, 1}).set(Pin::power, 1.F)}};
+    const auto blueBehind = [&](const NodeRef& absorption) {
+        scene.objects = {wall(0.2F, 0.2F,
+                              Node(specularMaterial)
+                                  .set(Pin::transmission, grey(1))
+                                  .set(Pin::medium, Node(absorptionMedium)
+                                                        .set(Pin::absorption, absorption)
+                                                        .set(Pin::invertAbsorption, 0.F)
+                                                        .set(Pin::scale, 1.F))),
+                         placed(wall(4, 4, material(diffuseMaterial, Vec3{1})), at({0, 0, -1}))};
+        return mean(*scene.picture()).z;
+    };
+    const float clear = blueBehind(grey(0));
+    EXPECT_GT(clear, 0);
+    EXPECT_NEAR(
+        blueBehind(Node(multiplyTexture).set(Pin::texture1, Node(noiseTexture)).set(Pin::texture2, color(1, 1, 0))) /
+            clear,
+        1, 0.1);
+}
+
 // Only volumes count the density of their smoke on a longer way.
 TEST(Effects, DrinksOfSmokeAreAsDenseAsOthers) {
     const auto greenThrough = [](NodeType medium) {

@@ -1,10 +1,28 @@
 #include "render/shading/media.h"
 
+#include <utility>
+
 namespace Lumora::Render {
 
 namespace {
 
 constexpr int kMaxSteps = 10000;
+constexpr float kLeast = 1e-4F; // of light that is followed
+
+// On a way without an end, light that has met nothing for long will meet nothing any more.
+class Calm {
+public:
+    explicit Calm(float to) : isEndless(to > kFar / 2) {} // rays to lamps end a little before them
+    bool lasts(Vec3 before, Vec3 now) {                   // after each step
+        constexpr int kLong = 100;
+        steps = maximum(before - now) < kLeast ? steps + 1 : 0;
+        return isEndless && steps > kLong;
+    }
+
+private:
+    bool isEndless;
+    int steps = 0;
+};
 
 // The part of a ray within a box from 0 to `size`.
 bool crosses(Vec3 origin, Vec3 direction, Vec3 size, float& from, float& to) {
@@ -142,13 +160,14 @@ std::vector<std::pair<float, const Volume*>> Media::seen() const {
 }
 
 // Steps as through matter that is everywhere as dense as the densest place. At each stop the light is scattered, or
-// goes on because nothing was there; the weights put right what the choice got wrong for a colour.
+// goes on because nothing was there; the weights put right what the choice got wrong for a colour. What only absorbs
+// needs no steps.
 bool Media::scatter(Sampler& sampler, Vec3& weight, Glow& glow, Event& event) const {
-    // What only absorbs needs no steps, which would have no end where the way has none.
     if (const Medium* m = evenFilling(); m && maximum(m->scattering) <= 0 && maximum(m->emission) <= 0) {
         weight *= transmittance(sampler);
         return false;
     }
+    Calm calm(looks == 0 ? to : 0);
     float t = from;
     for (int step = 0; step < kMaxSteps; ++step) {
         const Vec2 u = sampler.next2();
@@ -168,7 +187,8 @@ bool Media::scatter(Sampler& sampler, Vec3& weight, Glow& glow, Event& event) co
             event = {t, c.anisotropy};
             return true;
         }
-        weight *= nothing / (majorant * (1 - chance));
+        const Vec3 before = std::exchange(weight, weight * nothing / (majorant * (1 - chance)));
+        if (calm.lasts(before, weight)) return false;
     }
     return false;
 }
@@ -177,12 +197,15 @@ Vec3 Media::transmittance(Sampler& sampler) const {
     Vec3 passed{1};
     if (const Medium* m = evenFilling())
         return each(m->absorption + m->scattering, [&](float v) { return std::exp(-v * (to - from)); });
+    Calm calm(to);
     float t = from;
-    for (int step = 0; step < kMaxSteps && maximum(passed) > 1e-4F; ++step) {
+    for (int step = 0; step < kMaxSteps && maximum(passed) > kLeast; ++step) {
         t -= std::log(1 - sampler.next()) / majorant;
         if (t >= to) return passed;
         const Coefficients c = at(t);
-        passed *= Vec3{1} - saturate((c.absorption + c.scattering) / majorant);
+        const Vec3 before =
+            std::exchange(passed, passed * (Vec3{1} - saturate((c.absorption + c.scattering) / majorant)));
+        if (calm.lasts(before, passed)) return passed;
     }
     return {};
 }
