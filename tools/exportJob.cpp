@@ -321,6 +321,11 @@ Bool ExportJob::writeImage(const String& path) const {
 
 // ---- End
 
+String ExportJob::tellEnd() const {
+    if (!fault.IsEmpty()) return fault;
+    return stepsDone >= countSteps() ? "Export completed." : "Export stopped.";
+}
+
 void ExportJob::endExportMode() {
     engineScene->exportMode = false;
     exporter.reset();
@@ -334,8 +339,7 @@ void ExportJob::finish() {
         if (isRunning()) return; // it is sent to the cloud, for which the engine needs the scene
     } else if (!wasUploading) {
         endExportMode();
-        const Bool isWhole = stepsDone >= countSteps();
-        showProgress(!fault.IsEmpty() ? fault : isWhole ? "Export completed." : "Export stopped.");
+        showProgress(tellEnd());
         if (view) view->showState("Export finished, press to start again.");
     }
     if (!options.makesPackage && renderDlg)
@@ -359,7 +363,7 @@ void ExportJob::finishPackage() {
     const Bool written = exporter->finish(Float32(frameRate), true, false) && !brokeOff;
     endExportMode();
     if (view) view->showState("Start export");
-    showProgress(!written ? String("Export error!") : fault.IsEmpty() ? String("Export completed.") : fault);
+    showProgress(written ? tellEnd() : "Export error!");
     if (!written) reportFailure("The package " + packagePath + " could not be written.");
     if (written && view && liveSettings->exportOpenStandalone) editInStandalone(packagePath);
     if (written && options.sendsToCloud) startUpload();

@@ -64,6 +64,7 @@ private:
     Int64 countSteps() const { return Int64(timeSteps) * (Int64(lastFrame) - firstFrame + 1); }
     void setTime(const BaseTime& time);
     Bool sendScene();
+    String tellEnd() const;
     void endExportMode();
     void giveBack(); // the engine, and the document at its former time
 

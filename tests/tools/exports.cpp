@@ -121,11 +121,24 @@ TEST_F(Exports, APictureOfEachFrameIsSaved) {
     }
 }
 
-TEST_F(Exports, AnExportEndsWithItsWindowAndWithTheDocument) {
-    for (const Bool closesWindow : {true, false}) {
+TEST_F(Exports, AnExportEndsWithItsButtonItsWindowAndTheDocument) {
+    const struct {
+        const char* file;
+        std::function<void()> callOff;
+    } cases[] = {
+        {"part.ivex",
+         [&] {
+             GeDialog& exporter = *bench::findWindow(window);
+             ASSERT_TRUE(bench::press(exporter, startButton));
+             EXPECT_EQ(bench::look(exporter, messageText).text, "Export stopped.");
+         }},
+        {"short.ivex", [&] { bench::closeWindow(*bench::findWindow(window)); }},
+        {"gone.ivex", [&] { CloseDocument(document); }},
+    };
+    for (const auto& [name, callOff] : cases) {
         exportWish->firstFrame = 0;
         exportWish->lastFrame = 90;
-        const Filename file = fileNamed(closesWindow ? "short.ivex" : "gone.ivex");
+        const Filename file = fileNamed(name);
         liveSettings->exportOpenStandalone = false;
         ASSERT_TRUE(openAnimatedIvexExport(file.GetString()));
         ASSERT_TRUE(isEngineLent());
@@ -133,10 +146,7 @@ TEST_F(Exports, AnExportEndsWithItsWindowAndWithTheDocument) {
         EXPECT_TRUE(bench::findWindow(window)->GetString(packageFile, shown));
         EXPECT_EQ(shown, file.GetString());
         bench::runFor(50);
-        if (closesWindow)
-            bench::closeWindow(*bench::findWindow(window));
-        else
-            CloseDocument(document);
+        callOff();
         bench::settle();
         EXPECT_TRUE(bench::waitUntil([] { return isEngineFree(); }));
         EXPECT_TRUE(GeFExist(file));
