@@ -198,6 +198,7 @@ public:
     Bool writeRowValue(BoxPin& row); // into the node, as part of the open undo step; false: nothing was changed
     void readShaderMode();
     void readCommentData();
+    void rename(const String& name); // the node too
 
     // One step of the mouse or a key; true: it was used. The undo step lasts from the press to the release.
     Bool mouseInput(const MouseState& mouse, const CanvasView& view, Bool canStartDrag, Bool moveResize, Int32 grid);

@@ -66,11 +66,11 @@ void NodeGraphArea::renameSelectedBoxes() {
     const UndoStep step(getOpenDocument());
     for (GuiBox* box : collectSelectedBoxes()) {
         BaseList2D* node = box->getObject();
-        String name = node ? node->GetName() : String();
-        if (!node || !RenameDialog(name) || name == node->GetName()) continue;
-        recordChange(node);
-        node->SetName(name);
-        box->title = name;
+        if (!node) continue;
+        const String former = box->comment ? box->comment->title : node->GetName();
+        String name = former;
+        if (!RenameDialog(name) || name == former) continue;
+        box->rename(name);
         EventAdd();
     }
 }

@@ -183,6 +183,16 @@ void GuiBox::readShaderMode() {
     }
 }
 
+void GuiBox::rename(const String& name) {
+    BaseList2D* node = getObject();
+    recordChange(node);
+    node->SetName(name);
+    title = name;
+    if (!comment) return;
+    node->GetDataInstance()->SetString(commentParam::title, name); // which is what a frame shows
+    readCommentData();
+}
+
 void GuiBox::readCommentData() {
     const BaseList2D* node = getObject();
     if (!node || !comment) return;

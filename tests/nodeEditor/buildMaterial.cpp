@@ -93,6 +93,21 @@ TEST_F(BuildMaterial, TheOakFloorOfTheInterior) {
     EXPECT_EQ(canvas->lines.size(), 1u);
 }
 
+TEST_F(BuildMaterial, ANewNameOfAFrameIsItsTitle) {
+    constexpr Int32 kRename = 10356;
+    choose({300, 200}, pluginId::CustomNode);
+    const GuiBox* frame = canvas->firstSelectedBox();
+    ASSERT_TRUE(frame && frame->comment);
+    const String former = frame->comment->title;
+    answerRename("Rust");
+    choose(pixel({frame->x + 30, frame->y + 30}), kRename);
+    EXPECT_EQ(frame->comment->title, "Rust");
+    ASSERT_TRUE(document->DoUndo());
+    EventAdd();
+    bench::settle();
+    EXPECT_EQ(frame->comment->title, former);
+}
+
 // Until then nothing holds the nodes but the editor itself.
 TEST_F(BuildMaterial, AGroupThatWasThereBeforeItsMaterial) {
     constexpr Int32 kGroup = 10384, kDiffuseLink = 2517;
