@@ -3,6 +3,7 @@
 #include "catalogues/nodes/ids.h"
 #include "core/files/texturePath.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/undo.h"
 #include "materials/toEngine/imageTiles.h"
 
 #include <algorithm>
@@ -50,6 +51,8 @@ void ImageTiles::press(BaseList2D* node, Int32 button, const String&) {
         node->SetDirty(dirty::dirtyAll);
         return listNames(node);
     case patternButton: {
+        const UndoStep step(node->GetDocument());
+        recordChange(node);
         const TilePattern own = getTilePattern(getFile(node));
         values.SetString(pattern, own.name);
         values.SetInt32(start, own.first[0]);

@@ -121,6 +121,15 @@ TEST_F(Buttons, AreUndoneInOneStep) {
         ASSERT_TRUE(document->DoUndo());
         EXPECT_EQ(getPrmFloat(node, scale, 0), 3) << type;
     }
+
+    constexpr Int32 kPattern = 1116, kFromFile = 1128;
+    BaseList2D* tiles = make(pluginId::ImageTiles);
+    tiles->SetParameter(DescID(1100), String("wall_01_02.png"));
+    tiles->SetParameter(DescID(kPattern), String("own_%02d_%02d.png"));
+    press(tiles, kFromFile);
+    EXPECT_EQ(getPrmString(tiles, kPattern), "wall_%02d_%02d.png");
+    ASSERT_TRUE(document->DoUndo());
+    EXPECT_EQ(getPrmString(tiles, kPattern), "own_%02d_%02d.png");
 }
 
 TEST_F(Buttons, OpenTheHelpOfTheirNode) {
