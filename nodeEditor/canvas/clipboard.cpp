@@ -67,12 +67,14 @@ void NodeGraphArea::pasteTempBoxes() {
     };
     BLPoint place = view.toCanvas({intoView(pointerPos.x, all.x0, all.x1, toolStrip.getRoom(), view.size.x),
                                    intoView(pointerPos.y, all.y0, all.y1, 0, view.size.y)});
+    constexpr Float kBeside = 10;
+    const Float beside = kBeside / std::min(view.zoom, 1.0); // seen from afar too
     const BLRect& first = clipboardBoxes.front().rect;
     const auto isHidden = [&](const auto& box) {
-        return box->visible && std::abs(box->x - first.x - place.x) < 1 && std::abs(box->y - first.y - place.y) < 1;
+        return box->visible && std::abs(box->x - first.x - place.x) < beside &&
+               std::abs(box->y - first.y - place.y) < beside;
     };
-    constexpr Float kBeside = 10;
-    while (std::ranges::any_of(boxes, isHidden)) place = {place.x + kBeside, place.y + kBeside};
+    while (std::ranges::any_of(boxes, isHidden)) place = {place.x + beside, place.y + beside};
     pasteBoxesAt(place);
 }
 

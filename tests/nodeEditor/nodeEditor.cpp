@@ -229,11 +229,13 @@ TEST_F(NodeEditorTest, CopiesAreNewNodesWiredAsBefore) {
     EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1 Noise>Mix.Texture1 Red>Mix.Texture2");
     const std::vector<GuiBox*> copies = canvas->collectSelectedBoxes();
     ASSERT_EQ(copies.size(), 2u);
+    ASSERT_LT(canvas->view.zoom, 1);
+    const Float beside = 10 / canvas->view.zoom; // ten pixels, lest it hides the original
     for (const GuiBox* copy : copies) {
         const BaseShader* original = copy->title == "Mix" ? mix : noise;
         EXPECT_NE(copy->getObject(), original);
-        EXPECT_NEAR(copy->x, box(original).x + 10, 0.01);
-        EXPECT_NEAR(copy->y, box(original).y + 10, 0.01);
+        EXPECT_NEAR(copy->x, box(original).x + beside, 0.01);
+        EXPECT_NEAR(copy->y, box(original).y + beside, 0.01);
         EXPECT_EQ(getPrmFloat(copy->getObject(), kPower, 0), getPrmFloat(original, kPower, 0));
     }
     undo();
