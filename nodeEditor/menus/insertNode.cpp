@@ -310,5 +310,6 @@ void convertToSubMaterial(NodeGraphArea& canvas, GuiBox& box) {
     place(canvas, *layer, {composite->x - layer->w - kGap, y});
     canvas.connectPinTo(*composite, row, layer->boxId, 0);
     placeCopies(canvas, *layer, box);
+    reveal(canvas, *composite);
     finish(canvas, *layer);
 }

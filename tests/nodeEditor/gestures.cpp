@@ -156,6 +156,8 @@ TEST_F(NodeEditorTest, MaterialsBecomeLayersOfOneComposite) {
     for (const auto& each : canvas->boxes)
         if (each->hostPluginId == pluginId::LumoraBlendMaterial) composite = each->getObject();
     ASSERT_TRUE(composite);
+    const GuiBox& shown = box(composite);
+    EXPECT_LE(canvas->view.toScreen({shown.x + shown.w, shown.y}).x, canvas->view.size.x);
     const auto countLayers = [&] {
         return std::ranges::count(canvas->lines, box(composite).boxId, &BoxConnection::toBoxId);
     };
