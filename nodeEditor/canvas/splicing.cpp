@@ -76,11 +76,13 @@ Bool NodeGraphArea::dropBoxOnTarget(GuiBox& box, Float px, Float py, Float toler
     if (!connectPinTo(*target, toPin, box.boxId, 0)) return false;
     connectPinTo(box, findRowFor(box, *source), source->boxId, fromPin);
 
+    const std::vector<GuiBox*> feeding = withUpstream({source}); // makes room itself
     box.setPosition(std::min(px - box.w / 2, target->x - kGap - box.w), py);
+    box.setPosition(box.x, py + findRoom({&box}, true, BoxSet(feeding.begin(), feeding.end())).y);
     const Bool overlaps = source->x <= box.x + box.w && box.x <= source->x + source->w && source->y <= box.y + box.h &&
                           box.y <= source->y + source->h;
     if (!overlaps) return true;
     const Float distance = source->x + source->w - box.x + kGap;
-    for (GuiBox* each : withUpstream({source})) slideBox(*each, {each->x - distance, each->y}, each->w);
+    for (GuiBox* each : feeding) slideBox(*each, {each->x - distance, each->y}, each->w);
     return true;
 }

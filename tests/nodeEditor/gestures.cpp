@@ -200,6 +200,7 @@ TEST_F(NodeEditorTest, AWireDroppedOnTheCanvasSearchesForItsNode) {
 
 TEST_F(NodeEditorTest, ADraggedBoxIsPutIntoAWireAndPulledOut) {
     const BaseShader* invert = add(pluginId::InvertTexture, "Invert");
+    const BaseShader* loose = add(pluginId::InvertTexture, "Loose");
     EventAdd();
     bench::settle();
     const auto middle = [&] { // of the wire into the material
@@ -209,12 +210,17 @@ TEST_F(NodeEditorTest, ADraggedBoxIsPutIntoAWireAndPulledOut) {
         const BLPoint at = WireCurve(wire->start, wire->end).at(0.5);
         return bench::Point{Int32(at.x), Int32(at.y)};
     };
+    const bench::Point wire = middle();
+    const BLPoint below = canvas->view.toCanvas({Float(wire.x), Float(wire.y + 15)});
+    box(loose).setPosition(below.x - box(loose).w / 2, below.y);
+
     constexpr Int32 kAlt = qualifier::qualifierAlt;
     const auto look = [&] { EXPECT_EQ(canvas->previewLines.size(), 2u); };
     bench::dragSlowly(*canvas, {{title(invert)}, {middle(), kAlt, 50, look}}, {.qualifier = kAlt});
     bench::settle();
     EXPECT_EQ(wires(), "Invert>Stone.Diffuse Mix>Invert.Texture Noise>Mix.Texture1");
     bench::runFor(300); // boxes make room
+    EXPECT_GE(box(invert).y, box(loose).y + box(loose).h);
 
     const bench::Point at = title(invert);
     bench::dragSlowly(*canvas, {{at}, {{at.x, at.y + 60}, kAlt, 50}}, {.qualifier = kAlt});
