@@ -19,7 +19,7 @@ static const Page kTasks[] = {
      .scene = "grass",
      .notes = {{"If",
                 {{"Steep places should stay bare", "Lower \"Maximum slope\", such as to 45 degrees."},
-                 {"Grass should grow in some places only", "Paint a vertex map on the hill, and drag it onto \"Vertex map\"."},
+                 {"Grass should grow in some places only", "Paint a vertex map on the hill, and drag it onto \"Vertex map\". Or drag a texture onto \"Density\" under \"Shaders\", and type 0.5 at \"Minimum density\": none grows where it is dark."},
                  {"The ground has displacement, and the grass drowns in it", "Drag the texture of the displacement onto \"Offset\" under \"Shaders\" too, and type its height as the second number of \"Offset (y: along the normal)\"."}}}}},
     {.file = "task-fog.html", .title = "Fog and beams of light", .text = "A low sun behind trees, and fog that shows the way of its light.",
      .steps = {"Choose \"Objects > Lights > Lumora Daylight\" in the menu of the live viewer. Delete the tag \"Sun\" of the new light, and turn the light until it shines towards the camera from low above the ground.",
