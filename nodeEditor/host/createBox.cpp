@@ -72,7 +72,8 @@ GuiBox* NodeGraphArea::createGuiBox(BaseList2D* node, Int32 hostPluginId, const 
     const BLRect place{position.x, position.y, Float(table ? table->boxWidth : 110),
                        Float(table ? table->boxHeight : 100)};
     auto box = std::make_unique<GuiBox>(hostPluginId, ++lastBoxId, category, place);
-    const UInt8 flags = table ? table->boxFlags : UInt8(nodes::preview);
+    const Bool hasLook = !node->IsInstanceOf(baseType::object);
+    const UInt8 flags = table ? table->boxFlags : UInt8(hasLook ? nodes::preview : 0);
     box->previewShown = flags & nodes::preview;
     box->ownsShaders = !node->IsInstanceOf(baseType::shader);
     box->rows = makeBoxRows(node, hostPluginId);

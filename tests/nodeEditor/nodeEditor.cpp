@@ -599,6 +599,14 @@ TEST_F(NodeEditorTest, ACopiedMaterialLiesBesideItsOriginal) {
             EXPECT_TRUE(a == b || a->x != b->x || a->y != b->y) << a->title.ToUtf8() << " " << b->title.ToUtf8();
 }
 
+TEST_F(NodeEditorTest, OnlyWhatHasALookHasAPicture) {
+    BaseObject* cube = BaseObject::Alloc(objectType::cube);
+    document->InsertObject(cube);
+    EXPECT_TRUE(box(material).hasPreview());
+    g_nodeEditorDialog->showObjectGraph(cube, true);
+    EXPECT_FALSE(box(cube).hasPreview());
+}
+
 TEST_F(NodeEditorTest, AScriptsBoxGrowsWithItsInputs) {
     BaseShader* script = add(pluginId::OslTexture, "Script");
     link(material, kRoughnessLink, script);
