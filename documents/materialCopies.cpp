@@ -1,8 +1,11 @@
 // Materials that are copied from one document to another bring all that they are made of: the parts of a mix, and
 // materials whose shaders they use. Those that take colours or places from objects take them from the copied ones.
+// Files that lie beside the former scene are found from the other one too.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
+#include "core/files/nodeFiles.h"
+#include "core/files/texturePath.h"
 #include "core/kept.h"
 #include "core/log.h"
 #include "core/nodes/linkTo.h"
@@ -11,6 +14,7 @@
 #include "core/nodes/undo.h"
 
 #include <algorithm>
+#include <map>
 #include <unordered_map>
 
 namespace {
@@ -29,6 +33,7 @@ struct Copied {
         std::vector<LinkedObject> objects;
     };
     std::vector<Material> materials;
+    std::map<std::string, String> files; // as the nodes name them, and where they lie
     LinkTo<BaseDocument> source;
 
     Copied() = default;
@@ -86,6 +91,38 @@ void addMaterialsOf(std::vector<BaseMaterial*>& list, BaseObject* object) {
     for (BaseObject* child = object->GetDown(); child; child = child->GetNext()) addMaterialsOf(list, child);
 }
 
+// The object, its tags and all below it, with their shaders.
+void addNodesOf(std::vector<BaseList2D*>& nodes, BaseObject* object) {
+    const auto add = [&](BaseList2D* node) {
+        nodes.push_back(node);
+        collectShaderTree(nodes, node, true);
+    };
+    add(object);
+    for (BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext()) add(tag);
+    for (BaseObject* child = object->GetDown(); child; child = child->GetNext()) addNodesOf(nodes, child);
+}
+
+void rememberFiles(Copied& copied, const BaseDocument* document, const std::vector<BaseList2D*>& nodes) {
+    AssetData assets;
+    for (BaseList2D* node : nodes) node->Message(nodeMessage::collectAssets, &assets);
+    for (const AssetData::Asset& asset : assets.GetAssets()) {
+        const auto [file, isNew] = copied.files.try_emplace(asset.file.GetString().ToUtf8());
+        if (isNew) file->second = resolveTexturePath(document, asset.file, {}, true);
+    }
+}
+
+// What the other scene does not find by its name, or finds another file for, has its whole path from now on.
+void findFilesAgain(const Copied& copied, const BaseDocument* document, const std::vector<BaseList2D*>& nodes) {
+    for (const auto& [name, path] : copied.files) {
+        if (path.IsEmpty() || !GeFExist(path)) continue;
+        const String found = resolveTexturePath(document, String(name), {}, true);
+        if (!found.IsEmpty() && GeFExist(found) && haveSameContent(found, path)) continue;
+        RenameAssetData request{String(name), path};
+        request.noUndo = true; // the nodes are new
+        for (BaseList2D* node : nodes) node->Message(nodeMessage::renameAsset, &request);
+    }
+}
+
 BaseMaterial* findPasted(const AtomArray& pasted, const void* mark) {
     for (BaseList2D* node : pasted)
         if (node && node->IsInstanceOf(baseType::material) && getMark(node, nodeEntry::sourceStamp) == mark)
@@ -117,13 +154,18 @@ void processCopyMessages(const DocumentInfoData& info, BaseDocument* document) {
     *copied = std::make_unique<Copied>();
     (*copied)->source = document;
     std::vector<BaseMaterial*> materials;
+    std::vector<BaseList2D*> nodes;
     if (info.elements)
         for (BaseList2D* node : *info.elements) {
-            if (node && node->IsInstanceOf(baseType::material))
+            if (node && node->IsInstanceOf(baseType::material)) {
                 addWithNeeded(materials, static_cast<BaseMaterial*>(node));
-            else if (node && node->IsInstanceOf(baseType::object))
+            } else if (node && node->IsInstanceOf(baseType::object)) {
                 addMaterialsOf(materials, static_cast<BaseObject*>(node));
+                addNodesOf(nodes, static_cast<BaseObject*>(node));
+            }
         }
+    for (BaseMaterial* material : materials) std::ranges::copy(withShaders(material), std::back_inserter(nodes));
+    rememberFiles(**copied, document, nodes);
     AliasTrans copies;
     if (!copies.Init(document)) return;
     for (BaseMaterial* material : materials) {
@@ -136,7 +178,8 @@ void processCopyMessages(const DocumentInfoData& info, BaseDocument* document) {
 
 // Each paste stands for itself: what the host has not brought is made anew, and all are linked to each other.
 void processPasteMessages(const DocumentInfoData& info, BaseDocument* document) {
-    if (!*copied || (*copied)->materials.empty() || !info.elements || (*copied)->source == document) return;
+    if (!*copied || !info.elements || (*copied)->source == document) return;
+    if ((*copied)->materials.empty() && (*copied)->files.empty()) return;
     AliasTrans copies;
     if (!copies.Init(document)) return;
     const UndoStep step(document);
@@ -154,8 +197,14 @@ void processPasteMessages(const DocumentInfoData& info, BaseDocument* document) 
     }
     copies.TranslateLinks();
     Pasted objects;
+    std::vector<BaseList2D*> nodes;
     for (BaseList2D* node : *info.elements)
-        if (node && node->IsInstanceOf(baseType::object)) addMarked(objects, static_cast<BaseObject*>(node));
+        if (node && node->IsInstanceOf(baseType::object)) {
+            addMarked(objects, static_cast<BaseObject*>(node));
+            addNodesOf(nodes, static_cast<BaseObject*>(node));
+        }
+    for (BaseMaterial* material : placed) std::ranges::copy(withShaders(material), std::back_inserter(nodes));
+    findFilesAgain(**copied, document, nodes);
     for (std::size_t i = 0; i < placed.size(); ++i) linkToPasted(placed[i], (*copied)->materials[i].objects, objects);
     EventAdd();
 }

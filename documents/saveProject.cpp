@@ -10,7 +10,6 @@
 #include "settings/lutFile.h"
 
 #include <algorithm>
-#include <array>
 #include <map>
 #include <set>
 
@@ -53,20 +52,6 @@ void renameFile(BaseDocument& document, const Filename& from, const Filename& to
     MultiMessage(&document, nodeMessage::renameAsset, &request);
     if (auto* settings = document.GetDataInstance()->GetContainerInstance(documentParam::renderSettings))
         renameLut(*settings, kDocumentLut, &document, request);
-}
-
-Bool haveSameContent(const Filename& one, const Filename& other) {
-    constexpr Int64 kPiece = 1 << 16;
-    static std::array<char, kPiece> a, b;
-    BaseFile first, second;
-    if (one == other) return true;
-    if (!first.Open(one) || !second.Open(other) || first.GetLength() != second.GetLength()) return false;
-    for (Int64 read = kPiece; read == kPiece;) {
-        read = first.ReadBytes(a.data(), kPiece);
-        if (second.ReadBytes(b.data(), kPiece) != read || !std::equal(a.begin(), a.begin() + read, b.begin()))
-            return false;
-    }
-    return true;
 }
 
 // The folder for the files of one scene. It may hold some already, of an earlier save or of other scenes.

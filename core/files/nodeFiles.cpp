@@ -6,11 +6,26 @@
 #include "core/numberText.h"
 
 #include <algorithm>
+#include <array>
 
 Bool isSameFile(const BaseDocument* document, const Filename& kept, const Filename& meant) {
     if (kept == meant) return true;
     return !kept.IsEmpty() && kept.GetFileString() == meant.GetFileString() &&
            resolveTexturePath(document, kept, {}, true) == resolveTexturePath(document, meant, {}, true);
+}
+
+Bool haveSameContent(const Filename& one, const Filename& other) {
+    constexpr Int64 kPiece = 1 << 16;
+    static std::array<char, kPiece> a, b;
+    BaseFile first, second;
+    if (one == other) return true;
+    if (!first.Open(one) || !second.Open(other) || first.GetLength() != second.GetLength()) return false;
+    for (Int64 read = kPiece; read == kPiece;) {
+        read = first.ReadBytes(a.data(), kPiece);
+        if (second.ReadBytes(b.data(), kPiece) != read || !std::equal(a.begin(), a.begin() + read, b.begin()))
+            return false;
+    }
+    return true;
 }
 
 void renameFile(BaseList2D& node, Int32 parameter, RenameAssetData& request) {

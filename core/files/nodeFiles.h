@@ -7,6 +7,7 @@
 
 // For `renameAsset`: both lead to one file, however they are written.
 Bool isSameFile(const BaseDocument* document, const Filename& kept, const Filename& meant);
+Bool haveSameContent(const Filename& one, const Filename& other);
 void renameFile(BaseList2D& node, Int32 parameter, RenameAssetData& request);
 
 // The host's messages about files, for parameters that hold a name. Other messages do nothing.

@@ -2,8 +2,12 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/instanceColor.h"
 #include "catalogues/pluginIds.h"
+#include "core/files/texturePath.h"
 #include "core/nodes/parameter.h"
 #include "tests/support/host.h"
+
+#include <filesystem>
+#include <fstream>
 
 using MaterialCopyTest = ModuleTest;
 
@@ -92,4 +96,45 @@ TEST_F(MaterialCopyTest, ColorsAndHairComeFromTheCopies) {
         const BaseList2D* hair = getPrmLink(copy->GetNext()->GetFirstTag(), hairMaterialParam::material);
         EXPECT_TRUE(hair && hair->GetDocument() == target) << paste;
     }
+}
+
+// Both scenes have files beside them.
+TEST_F(MaterialCopyTest, FilesBesideTheFormerSceneAreFoundFromTheOther) {
+    const auto write = [&](const std::string& name, const std::string& text) {
+        std::filesystem::create_directories(std::filesystem::path(home.path + "/" + name).parent_path());
+        std::ofstream(home.path + "/" + name) << text;
+    };
+    for (const char* name : {"one/wood.png", "one/tex/host.png", "one/clones.csv"}) write(name, name);
+    for (const char* scene : {"one/equal.png", "two/equal.png"}) write(scene, "the same");
+    write("two/wood.png", "two/wood.png"); // another one
+    write("two/other.c4d", "scene 1");
+    write("one/card.c4d", R"(scene 1
+        material "Lumora material" @card {
+            2517 = @wood   shader "Image texture" @wood { 1100 = "wood.png" }
+            2523 = @equal  shader "Image texture" @equal { 1100 = "equal.png" }
+            2532 = @host   shader Bitmap @host { 1000 = file "./tex/host.png" }
+        }
+        object "Lumora Scatter" @clones {
+            10002 = 3  10042 = file "clones.csv"
+            object cube { tag texture { 1010 = @card } }
+        }
+        select object @clones
+    )");
+    ASSERT_TRUE(LoadFile(home.path + "/one/card.c4d"));
+    BaseDocument* source = GetActiveDocument();
+    AtomArray selected;
+    source->GetActiveObjects(selected);
+    copyNodes(source, selected);
+    ASSERT_TRUE(LoadFile(home.path + "/two/other.c4d"));
+    CloseDocument(source);
+    BaseDocument* target = GetActiveDocument();
+    ASSERT_TRUE(pasteNodes(target));
+
+    AssetData files;
+    MultiMessage(target, nodeMessage::collectAssets, &files);
+    std::set<std::string> found;
+    for (const AssetData::Asset& asset : files.GetAssets())
+        found.insert(resolveTexturePath(target, asset.file, {}, true).ToUtf8().substr(home.path.size()));
+    EXPECT_EQ(found,
+              (std::set<std::string>{"/one/wood.png", "/two/equal.png", "/one/tex/host.png", "/one/clones.csv"}));
 }
