@@ -63,7 +63,7 @@ void readPayload(const std::string& path) {
     constexpr std::size_t kHead = 24;
     const std::string bytes = readBytes(path);
     const std::optional<Package> package = parsePackage(std::string_view(bytes).substr(std::min(kHead, bytes.size())));
-    if (package && writePackage(path.c_str(), *package)) readPackageFile(path);
+    if (package && writePackage(path.c_str(), *package, true)) readPackageFile(path);
 }
 
 // ---- Volumes

@@ -156,6 +156,26 @@ TEST_F(Packages, ScriptsComeFromRealFilesOnly) {
     EXPECT_EQ(inputs(), 0);
 }
 
+// Scene files name them alone: their images lie beside the scene.
+TEST_F(Packages, FilesTravelInPackages) {
+    const std::string picture = file("leaf.png"), content("\x89PNG \0 and so on", 17);
+    make(NodeType::imageTexture)->set(Attribute::fileName, picture, true);
+    for (const char* name : {"scene.ivex", "scene.lms"}) {
+        std::ofstream(picture, std::ios::binary) << content;
+        ASSERT_TRUE(ApiProjectManager::saveProjectAs(file(name).c_str()));
+        const auto load = [&] {
+            ApiRootNodeGraph* package = ApiRootNodeGraph::create(kVersion);
+            EXPECT_TRUE(package->importFromFile(file(name).c_str(), kVersion));
+            return package->findFirstNode(NodeType::imageTexture)->getString(Attribute::fileName);
+        };
+        EXPECT_EQ(load(), picture) << name;
+        std::filesystem::remove(picture);
+        const std::string found = load();
+        EXPECT_EQ(std::filesystem::path(found).filename(), "leaf.png");
+        EXPECT_EQ(read(found), name == std::string("scene.ivex") ? content : "") << name;
+    }
+}
+
 TEST_F(Packages, ExportsFollowTheSceneOverTime) {
     buildScene();
     ApiNode* target = root->findFirstNode(NodeType::renderTarget);

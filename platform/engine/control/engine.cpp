@@ -201,7 +201,7 @@ bool ApiProjectManager::loadProject(const char* path, const void*, void*, bool e
 
 bool ApiProjectManager::saveProjectAs(const char* path) {
     ApiRootNodeGraph* root = rootNodeGraph();
-    return root && root->exportToFile(path, true);
+    return root && path && root->exportToFile(path, std::filesystem::path(path).extension() == ".ivex");
 }
 
 void ApiChangeManager::update() {

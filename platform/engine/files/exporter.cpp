@@ -41,8 +41,8 @@ void ApiSceneExporter::exportSample(float, float) {
     job->scene.add(std::move(step), float(job->steps++) * job->timeStep);
 }
 
-bool ApiSceneExporter::finish(float, bool, bool) {
-    return writePackage(job->path.c_str(), job->scene.take());
+bool ApiSceneExporter::finish(float, bool packAssets, bool) {
+    return writePackage(job->path.c_str(), job->scene.take(), packAssets);
 }
 
 void ApiSceneExporter::destroy(ApiSceneExporter* exporter) {

@@ -208,7 +208,7 @@ void ApiRootNodeGraph::convertAndEvaluate() {
     for (ApiItem* item : items) evaluateItem(item);
 }
 
-bool ApiRootNodeGraph::exportToFile(const char* path, bool) {
+bool ApiRootNodeGraph::exportToFile(const char* path, bool packAssets) {
     Package package;
     {
         Lock lock;
@@ -219,7 +219,7 @@ bool ApiRootNodeGraph::exportToFile(const char* path, bool) {
             if (owned.item) roots.push_back(Store::record(owned.item));
         package = pack(roots, graph);
     }
-    return writePackage(path, package);
+    return writePackage(path, package, packAssets);
 }
 
 void ApiRootNodeGraph::animationTimeSpan(float& start, float& end) const {

@@ -53,7 +53,8 @@ private:
     Package package;
 };
 
-bool writePackage(const char* path, const Package& package);
+// Files that its nodes name go along where asked for.
+bool writePackage(const char* path, const Package& package, bool withFiles);
 // Empty for anything but a whole, sound package.
 std::optional<Package> readPackage(const char* path);
 std::optional<Package> parsePackage(std::string_view payload); // a file without its header

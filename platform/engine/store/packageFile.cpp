@@ -1,4 +1,5 @@
-// The file form of packages: a header with the length and checksum of what follows, then attribute data, items, tracks.
+// The file form of packages: a header with the length and checksum of what follows, then attribute data, items, tracks,
+// and the files that they name.
 
 #include "osl/compiler.h"
 #include "platform/regularFile.h"
@@ -6,9 +7,13 @@
 #include "store/package.h"
 #include "store/values.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <limits>
+#include <map>
+#include <random>
+#include <set>
 #include <unordered_map>
 #include <utility>
 
@@ -119,6 +124,28 @@ void write(Writer& out, const AttributeData& data) {
         data.values);
 }
 
+// Images, scripts and volumes: the package shows the same on a machine that lacks them.
+void writeFiles(Writer& out, const Package& package) {
+    std::set<std::string> names;
+    const auto add = [&](Attribute attribute, const AttributeRef& value) {
+        if (attribute != Attribute::fileName || !value) return;
+        if (const auto* files = std::get_if<std::vector<std::string>>(&value->values))
+            names.insert(files->begin(), files->end());
+    };
+    for (const Package::Item& item : package.items)
+        for (const auto& [attribute, value] : item.attributes) add(attribute, value);
+    for (const Package::Track& track : package.tracks)
+        for (const auto& key : track.keys) add(track.attribute, key.value);
+    for (const std::string& name : names) {
+        std::ifstream file = openRegular(name);
+        if (!file) continue;
+        std::vector<char> content(std::size_t(file.seekg(0, std::ios::end).tellg()));
+        if (!file.seekg(0).read(content.data(), std::streamsize(content.size()))) continue;
+        out.put(name);
+        out.put(content);
+    }
+}
+
 // ---- reading
 
 // A damaged file makes this throw; readPackage answers for it.
@@ -165,7 +192,7 @@ private:
     std::size_t left;
 };
 
-AttributeRef readAttribute(Reader& in) {
+std::shared_ptr<AttributeData> readAttribute(Reader& in) {
     auto data = std::make_shared<AttributeData>();
     const auto kind = in.get<std::uint8_t>();
     data->width = in.get<std::uint32_t>();
@@ -274,10 +301,52 @@ void compileAgain(Package::Item& item) {
     if (const OslResult result = compileOsl(source); result.ok) item.script = result.script;
 }
 
+// Where the content of a file lies that this machine lacks. Each content has a folder of its own.
+std::string unpackFile(const std::string& name, const std::vector<char>& content) {
+    const std::string bare = name.substr(name.find_last_of("/\\") + 1);
+    if (bare.empty() || bare == "." || bare == "..") return name;
+    Checksum checksum;
+    checksum.add(content.data(), content.size());
+    std::error_code error;
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path(error) / "lumora-packages" / std::to_string(checksum.value());
+    std::filesystem::create_directories(folder, error);
+    const std::filesystem::path path = folder / bare;
+    if (std::ifstream known = openRegular(path, content.size());
+        known && std::equal(content.begin(), content.end(), std::istreambuf_iterator<char>(known), {}))
+        return path.string();
+    // Others may read the same package now.
+    const std::filesystem::path partial = path.string() + "." + std::to_string(std::random_device()()) + ".part";
+    std::ofstream file(partial, std::ios::binary);
+    file.write(content.data(), std::streamsize(content.size()));
+    file.close();
+    if (file) std::filesystem::rename(partial, path, error);
+    if (file && !error) return path.string();
+    std::filesystem::remove(partial, error);
+    return name;
+}
+
+// Files that are where they were stay in use.
+void readFiles(Reader& in, const std::vector<std::shared_ptr<AttributeData>>& data) {
+    std::map<std::string, std::vector<char>> files;
+    while (!in.atEnd()) {
+        std::string name = in.text();
+        files[std::move(name)] = in.array<char>();
+    }
+    for (const auto& [name, content] : files) {
+        std::error_code error;
+        if (std::filesystem::exists(name, error)) continue;
+        const std::string path = unpackFile(name, content);
+        for (const auto& each : data)
+            if (auto* texts = std::get_if<std::vector<std::string>>(&each->values))
+                std::ranges::replace(*texts, name, path);
+    }
+}
+
 Package read(Reader& in) {
-    std::vector<AttributeRef> data(in.count(13));
-    for (AttributeRef& ref : data) ref = readAttribute(in);
-    const auto dataAt = [&](std::uint32_t i) { return i < data.size() ? data[i] : throw Damaged(); };
+    std::vector<std::shared_ptr<AttributeData>> data(in.count(13));
+    for (auto& each : data) each = readAttribute(in);
+    const auto dataAt = [&](std::uint32_t i) -> AttributeRef { return i < data.size() ? data[i] : throw Damaged(); };
 
     Package package;
     package.items.resize(in.count(30));
@@ -325,15 +394,15 @@ Package read(Reader& in) {
             checkCount(item, track.attribute, *key.value);
         }
     }
-    if (!in.atEnd()) throw Damaged();
     checkOwners(package);
     checkLinks(package);
+    readFiles(in, data);
     return package;
 }
 
 } // namespace
 
-bool writePackage(const char* path, const Package& package) {
+bool writePackage(const char* path, const Package& package, bool withFiles) {
     if (!path || !*path) return false;
     // The old file stays until the new one is whole.
     const std::string partial = std::string(path) + ".part";
@@ -378,6 +447,7 @@ bool writePackage(const char* path, const Package& package) {
             out.put(key.link);
         }
     }
+    if (withFiles) writeFiles(out, package);
     std::error_code error;
     if (out.finish())
         std::filesystem::rename(partial, path, error);
