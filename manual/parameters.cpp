@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <set>
 #include <stdexcept>
 
@@ -251,6 +252,7 @@ private:
 
     static std::string_view unitOf(const DescriptionElement& element, const nodes::Row* row) {
         if (element.settings.GetInt32(descKey::unit) == unit::unitLength) return kSceneUnit;
+        if (element.settings.GetInt32(descKey::unit) == unit::unitAngle) return "°";
         if (!row || (row->pin.form != nodes::Input::Form::pin && row->pin.form != nodes::Input::Form::inner)) return {};
         return row->conversion == nodes::Conversion::length ? kSceneUnit : manual::unitOf(Pin(row->pin.id));
     }
@@ -311,10 +313,10 @@ private:
             made.range = list.take();
             return;
         }
-        const auto limit = [&](Int32 key) {
-            return settings.Has(key) ? number(settings.GetFloat(key)) : std::string();
-        };
-        made.initial = withUnit(number(value.GetFloat()), unit);
+        const Bool isAngle = settings.GetInt32(descKey::unit) == unit::unitAngle; // kept in radians
+        const auto shown = [&](Float stored) { return number(isAngle ? stored * 180 / std::numbers::pi : stored); };
+        const auto limit = [&](Int32 key) { return settings.Has(key) ? shown(settings.GetFloat(key)) : std::string(); };
+        made.initial = withUnit(shown(value.GetFloat()), unit);
         made.range = span(limit(descKey::minimum), limit(descKey::maximum), unit);
     }
 
