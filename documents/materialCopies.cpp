@@ -4,8 +4,7 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
-#include "core/files/nodeFiles.h"
-#include "core/files/texturePath.h"
+#include "core/files/carriedFiles.h"
 #include "core/kept.h"
 #include "core/log.h"
 #include "core/nodes/linkTo.h"
@@ -14,7 +13,6 @@
 #include "core/nodes/undo.h"
 
 #include <algorithm>
-#include <map>
 #include <unordered_map>
 
 namespace {
@@ -33,7 +31,7 @@ struct Copied {
         std::vector<LinkedObject> objects;
     };
     std::vector<Material> materials;
-    std::map<std::string, String> files; // as the nodes name them, and where they lie
+    CarriedFiles files;
     LinkTo<BaseDocument> source;
 
     Copied() = default;
@@ -102,27 +100,6 @@ void addNodesOf(std::vector<BaseList2D*>& nodes, BaseObject* object) {
     for (BaseObject* child = object->GetDown(); child; child = child->GetNext()) addNodesOf(nodes, child);
 }
 
-void rememberFiles(Copied& copied, const BaseDocument* document, const std::vector<BaseList2D*>& nodes) {
-    AssetData assets;
-    for (BaseList2D* node : nodes) node->Message(nodeMessage::collectAssets, &assets);
-    for (const AssetData::Asset& asset : assets.GetAssets()) {
-        const auto [file, isNew] = copied.files.try_emplace(asset.file.GetString().ToUtf8());
-        if (isNew) file->second = resolveTexturePath(document, asset.file, {}, true);
-    }
-}
-
-// What the other scene does not find by its name, or finds another file for, has its whole path from now on.
-void findFilesAgain(const Copied& copied, const BaseDocument* document, const std::vector<BaseList2D*>& nodes) {
-    for (const auto& [name, path] : copied.files) {
-        if (path.IsEmpty() || !GeFExist(path)) continue;
-        const String found = resolveTexturePath(document, String(name), {}, true);
-        if (!found.IsEmpty() && GeFExist(found) && haveSameContent(found, path)) continue;
-        RenameAssetData request{String(name), path};
-        request.noUndo = true; // the nodes are new
-        for (BaseList2D* node : nodes) node->Message(nodeMessage::renameAsset, &request);
-    }
-}
-
 BaseMaterial* findPasted(const AtomArray& pasted, const void* mark) {
     for (BaseList2D* node : pasted)
         if (node && node->IsInstanceOf(baseType::material) && getMark(node, nodeEntry::sourceStamp) == mark)
@@ -165,7 +142,7 @@ void processCopyMessages(const DocumentInfoData& info, BaseDocument* document) {
             }
         }
     for (BaseMaterial* material : materials) std::ranges::copy(withShaders(material), std::back_inserter(nodes));
-    rememberFiles(**copied, document, nodes);
+    (*copied)->files.collect(document, nodes);
     AliasTrans copies;
     if (!copies.Init(document)) return;
     for (BaseMaterial* material : materials) {
@@ -179,7 +156,6 @@ void processCopyMessages(const DocumentInfoData& info, BaseDocument* document) {
 // Each paste stands for itself: what the host has not brought is made anew, and all are linked to each other.
 void processPasteMessages(const DocumentInfoData& info, BaseDocument* document) {
     if (!*copied || !info.elements || (*copied)->source == document) return;
-    if ((*copied)->materials.empty() && (*copied)->files.empty()) return;
     AliasTrans copies;
     if (!copies.Init(document)) return;
     const UndoStep step(document);
@@ -204,7 +180,7 @@ void processPasteMessages(const DocumentInfoData& info, BaseDocument* document) 
             addNodesOf(nodes, static_cast<BaseObject*>(node));
         }
     for (BaseMaterial* material : placed) std::ranges::copy(withShaders(material), std::back_inserter(nodes));
-    findFilesAgain(**copied, document, nodes);
+    (*copied)->files.findAgain(document, nodes);
     for (std::size_t i = 0; i < placed.size(); ++i) linkToPasted(placed[i], (*copied)->materials[i].objects, objects);
     EventAdd();
 }

@@ -33,8 +33,9 @@ void NodeGraphArea::copySelBoxes(const BLPoint& grip) {
     logMsg(LOG_NODES, "copySelBoxes");
     clearClipboard();
     for (const GuiBox* box : withMembers(collectSelectedBoxes())) {
-        const BaseList2D* node = box->getObject();
+        BaseList2D* node = box->getObject();
         if (!node) continue;
+        clipboardFiles.collect(node->GetDocument(), {&node, 1});
         ClipboardBox copy{.rect = {box->x - grip.x, box->y - grip.y, box->w, box->h},
                           .isShown = box->visible,
                           .hostPluginId = box->hostPluginId,
@@ -97,6 +98,7 @@ void NodeGraphArea::pasteBoxesAt(const BLPoint& grip) {
         data.SetContainer(nodeEntry::boxLayout, layout);
         data.SetBool(nodeEntry::previewThreaded, false);
         copyContainerRange(&data, node->GetDataInstance(), 0, INT32_MAX);
+        clipboardFiles.findAgain(node->GetDocument(), {&node, 1});
         node->SetName({}); // else it would be in its own way
         node->SetName(box->getMaterial() ? freeMaterialName(copy.title, document) : copy.title);
         node->SetDirty(dirty::dirtyData);

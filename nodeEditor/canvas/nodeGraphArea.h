@@ -5,6 +5,7 @@
 // calls joins in. Everything here runs on the GUI thread.
 #pragma once
 
+#include "core/files/carriedFiles.h"
 #include "nodeEditor/canvas/boxGraph.h"
 #include "nodeEditor/canvas/toolStrip.h"
 #include "nodeEditor/drawing/canvasPainter.h"
@@ -131,11 +132,12 @@ public:
     // ---- Copy and paste: canvas/clipboard.cpp
     std::vector<ClipboardBox> clipboardBoxes;
     std::vector<BoxConnection> clipboardLines; // among them
-    void copySelBoxes();                       // held where the pointer is, or by the nearest place of them
+    CarriedFiles clipboardFiles;
+    void copySelBoxes(); // held where the pointer is, or by the nearest place of them
     void copySelBoxes(const BLPoint& grip);
     void pasteTempBoxes(); // as new nodes, at the pointer and within the view
     void pasteBoxesAt(const BLPoint& grip);
-    void clearClipboard() { clipboardBoxes.clear(), clipboardLines.clear(); }
+    void clearClipboard() { clipboardBoxes.clear(), clipboardLines.clear(), clipboardFiles.clear(); }
 
     // ---- Arrangement: canvas/selection.cpp
     Bool childSelectionOn = false, snapToGridOn = false, snapToNodesOn = false;

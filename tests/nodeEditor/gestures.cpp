@@ -7,6 +7,8 @@
 #include "nodeEditor/nodeEditorDialog.h"
 #include "tests/nodeEditor/canvas.h"
 
+#include <fstream>
+
 namespace {
 
 TEST_F(NodeEditorTest, AWireIsALinkAndOneUndoStep) {
@@ -130,6 +132,34 @@ TEST_F(NodeEditorTest, ARightClickOnABoxActsOnTheSelectedOnes) {
     EXPECT_EQ(canvas->boxes.size(), before);
     choose(noise, kSolo);
     EXPECT_EQ(matMngr->getSoloObject(), noise);
+}
+
+TEST_F(NodeEditorTest, AnImageBesideItsSceneIsPastedIntoAnother) {
+    constexpr Int32 kFile = 1100;
+    const std::string file = home.path + "/wood.png";
+    std::ofstream(file) << "wood";
+    document->SetDocumentPath(home.path);
+    BaseShader* image = add(pluginId::ImageTexture, "Wood");
+    image->SetParameter(kFile, String("wood.png"));
+    link(material, kRoughnessLink, image);
+    EventAdd();
+    bench::settle();
+    bench::click(*canvas, title(image));
+    bench::pressKey(*g_nodeEditorDialog, 'C', qualifier::qualifierCtrl);
+
+    BaseDocument* other = BaseDocument::Alloc();
+    InsertDocument(other);
+    SetActiveDocument(other);
+    auto* target = static_cast<BaseMaterial*>(BaseList2D::Alloc(pluginId::LumoraMaterial));
+    other->InsertMaterial(target);
+    other->SetActiveMaterial(target);
+    EventAdd();
+    bench::settle();
+    bench::pressKey(*g_nodeEditorDialog, 'V', qualifier::qualifierCtrl);
+    bench::settle();
+    const GuiBox* pasted = canvas->firstSelectedBox();
+    ASSERT_TRUE(pasted && pasted->getObject()->GetDocument() == other);
+    EXPECT_EQ(getPrmString(pasted->getObject(), kFile), file);
 }
 
 TEST_F(NodeEditorTest, OnlyTexturesBecomeLayersOfATexture) {
