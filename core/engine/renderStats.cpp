@@ -89,7 +89,7 @@ RenderStatusText getRenderStatusText(Int32 passId, Int32 details, Lumora::Int2 s
         return text;
     }
     constexpr Float64 kMega = 1 << 20;
-    const Float64 fraction = Float64(count) / stats.maxSamples;
+    const Float64 fraction = std::min(1.0, Float64(count) / stats.maxSamples); // fewer may have been asked for since
     const String percent = number(100 * fraction);
     const String sofar = secondsToClock(stats.renderTime), expected = secondsToClock(stats.renderTime2);
     text.percent = percent + "%";

@@ -59,6 +59,12 @@ TEST_F(RenderThreadsTest, StatusCountsSamples) {
     EXPECT_TRUE(getRenderProgress(beauty, info, extra));
     EXPECT_GE(beauty, 1);
     EXPECT_EQ(std::pair(info, extra), std::pair(-1.0, -1.0));
+
+    target->connectedNode(Pin::kernel)->setPinValue(Pin::maxSamples, 4, true);
+    EXPECT_TRUE(ApiUpdate("fewer"));
+    const auto isFewer = [] { return getRenderStatusText(0, 0).samples == "16/4"; };
+    ASSERT_TRUE(bench::waitUntil(isFewer));
+    EXPECT_EQ(getRenderStatusText(0, 0).percent, "100%");
 }
 
 TEST_F(RenderThreadsTest, UpdateIsRefusedWhileOneRunsAndTheImageLags) {
