@@ -63,4 +63,19 @@ TEST_F(EngineImageThreads, ShowsWhatTheNodesSay) {
     EXPECT_NEAR(picture.at(0, 0).x, 1, 0.01); // the surroundings
 }
 
+TEST_F(EngineImageThreads, KeepsNoImagesOfASceneThatAnotherReplaced) {
+    for (const std::uint8_t grey : {50, 200}) {
+        ApiNode* scene = make(NodeType::renderTarget);
+        scene->inputNode(Pin::filmSettings)->setPinValue(Pin::resolution, Int2{16, 16}, true);
+        scene->createInternal(Pin::kernel, NodeType::pathTracingKernel, true, true)
+            ->setPinValue(Pin::maxSamples, 4, true);
+        ApiNode* image = scene->createInternal(Pin::environment, NodeType::textureEnvironment, true, true)
+                             ->createInternal(Pin::texture, NodeType::imageTexture, true, true);
+        image->set(Attribute::pixelSize, Int2{1, 1}, false);
+        image->set(Attribute::pixelData, std::vector<std::uint8_t>{grey, grey, grey, 255}, true);
+        renderPicture(scene, [](const auto& done) { return waitFor(done); });
+        EXPECT_EQ(ApiRenderEngine::getTexturesStatistics().rgb32, 1U);
+    }
+}
+
 } // namespace

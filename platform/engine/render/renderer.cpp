@@ -94,6 +94,7 @@ struct Renderer::Impl {
     std::uint64_t built = 0;
     std::atomic<int> givenUp{0}; // images in a row that an edit overtook
     bool stopped = false, paused = false, failed = false, quit = false, failWanted = false;
+    bool isOther = false; // the scene: it has taken the place of another
     int sampleLimit = 0;
     std::shared_ptr<Rendering> current; // null until its first sample is done
     std::shared_ptr<Rendering> shown;   // the newest with a sample
@@ -182,6 +183,7 @@ void Renderer::Impl::renderOne(std::unique_lock<std::mutex>& lock) {
     if (generation != wanted) return;
     seconds += took;
     current = rendering;
+    if (std::exchange(isOther, false)) builder.dropUnused(); // the former scene has just gone
     imageLevel = level;
     state = rendering->done() ? resultState::finished : paused ? resultState::paused : resultState::rendering;
 }
@@ -213,7 +215,7 @@ void Renderer::commit(NodeRef target, std::uint64_t level, float time, float fra
     Change change = changeBetween(r.target, target);
     if (r.options.time != time || r.options.framesPerSecond != framesPerSecond) change = Change::scene;
     const bool other = !r.target || !target || r.target->node != target->node;
-    if (other) r.stopped = false;
+    if (other) r.stopped = false, r.isOther = true;
     r.target = std::move(target);
     r.level = level;
     r.options.time = time;

@@ -178,6 +178,7 @@ public:
     // Null when the caller gave up meanwhile.
     std::shared_ptr<const World> build(const NodeRef& target, const Frame& frame,
                                        const std::function<bool()>& cancelled);
+    void dropUnused(); // shapes and images that are in no world. An edit leaves them to the next: it may be taken back
 
     ImageCache images;
     std::size_t shapesBuilt = 0; // since the start, for tests

@@ -100,9 +100,13 @@ std::shared_ptr<const World> WorldBuilder::build(const NodeRef& target, const Fr
     lastMaterials = std::move(materials);
     lastFields = std::move(fields);
     lastTarget = target;
+    dropUnused();
+    return std::exchange(world, nullptr);
+}
+
+void WorldBuilder::dropUnused() {
     std::erase_if(shapes, [](const auto& known) { return known.second.use_count() == 1; });
     images.dropUnused();
-    return std::exchange(world, nullptr);
 }
 
 // Of all that textures have a part in.
