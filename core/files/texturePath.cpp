@@ -76,9 +76,10 @@ String resolveTexturePath(const BaseDocument* document, const Filename& name, co
     if (isInLibrary(folder, "preset")) return copyBesideScene(scene, file, {});
     if (isInLibrary(folder, "asset")) return copyBesideScene(scene, file, "assetdb");
     if (!folder.IsEmpty()) {
+        // The scene's own folder comes before the one that the host was started in.
         const Filename below = getDocumentFolder(scene) + file;
-        if (GeFExist(file)) return file.GetString();
         if (!folder.StartsWith("/") && GeFExist(below)) return below.GetString();
+        if (GeFExist(file)) return file.GetString();
         // Chosen on another machine: the scene may have brought it along.
         const String moved = search ? resolveTexturePath(document, file.GetFileString(), {}, true) : String();
         return moved.IsEmpty() ? file.GetString() : moved;

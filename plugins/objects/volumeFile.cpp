@@ -31,7 +31,7 @@ String renumber(const BaseObject& object, const String& path, Int32 number) {
 }
 
 String findFile(const BaseObject& object, const String& path) {
-    return GeFExist(Filename(path)) ? path : resolveTexturePath(object.GetDocument(), Filename(path), {}, true);
+    return resolveTexturePath(object.GetDocument(), Filename(path), {}, true);
 }
 
 struct Range {

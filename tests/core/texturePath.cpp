@@ -64,6 +64,15 @@ TEST_F(TexturePathTest, BareNamesAreSearchedWhenAsked) {
     EXPECT_EQ(resolveTexturePath(document.get(), "", none, true), "");
 }
 
+TEST_F(TexturePathTest, WhereTheHostWasStartedMeansNothing) {
+    fs::current_path(home.path);
+    for (const char* name : {"wood.png", "tex/wood.png", "maps/wood.png"}) {
+        put(name);
+        const std::string own = put("proj/scenes/" + std::string(name));
+        EXPECT_EQ(resolveTexturePath(document.get(), name, {}, true), own);
+    }
+}
+
 TEST_F(TexturePathTest, AnImageTextureKeepsWhatItsFileLedTo) {
     const AutoFree<BaseList2D> texture(BaseList2D::Alloc(objectType::null)); // any node keeps these parameters
     const auto kept = [&] { return texture->GetDataInstance()->GetString(993).ToUtf8(); };

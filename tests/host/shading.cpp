@@ -1,6 +1,8 @@
 // Materials and shaders: shading, sampling and the pictures that the host shows of them.
 #include "tests/support/host.h"
 
+#include <filesystem>
+#include <fstream>
 #include <thread>
 
 namespace {
@@ -133,6 +135,10 @@ TEST_F(ShadingTest, BitmapShaderReadsItsFile) {
     image->SetPixel(3, 0, 255, 0, 0);
     const std::string path = home.path + "/map.png";
     ASSERT_EQ(image->Save(Filename(path), fileFormat::FILTER_PNG, nullptr, 0), imageResult::IMAGERESULT_OK);
+    // A file of that name where the host was started means nothing.
+    std::filesystem::create_directory(home.path + "/elsewhere");
+    std::filesystem::current_path(home.path + "/elsewhere");
+    std::ofstream("map.png") << "no image";
     BaseShader* shader = addShader(shaderType::bitmapShader);
     EXPECT_EQ(shader->GetBitmap(), nullptr);
     document->SetDocumentPath(Filename(home.path));

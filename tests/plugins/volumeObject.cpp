@@ -6,6 +6,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "plugins/objects/objectFactory.h"
+#include "plugins/objects/volumeFile.h"
 #include "res/description/VolumeObject.h"
 #include "tests/support/document.h"
 
@@ -180,6 +181,16 @@ TEST_F(VolumeObjects, AFileWithOtherGridsShowsItsFirst) {
     EXPECT_FALSE(getPrmString(volume, gridName).IsEmpty());
     EXPECT_EQ(getPrmString(volume, gridName + 1), getPrmString(volume, gridName));
     EXPECT_TRUE(getPrmString(volume, gridName + 2).IsEmpty());
+}
+
+TEST_F(VolumeObjects, TheSceneHasItsOwnFileWhereverTheHostWasStarted) {
+    const std::string folder = GeGetC4DPath(hostFolder::preferencesFolder).GetString().ToUtf8();
+    std::filesystem::create_directories(folder + "/scene");
+    std::filesystem::current_path(folder);
+    for (const char* name : {"smoke.vdb", "scene/smoke.vdb"}) std::ofstream{name};
+    volume->GetDocument()->SetDocumentPath(Filename(folder + "/scene"));
+    volume->SetParameter(file, Filename("smoke.vdb"));
+    EXPECT_EQ(getVolumeFile(*volume, 0), folder + "/scene/smoke.vdb");
 }
 
 TEST_F(VolumeObjects, TheAssetsOfASequenceAreTheFilesThatAreThere) {

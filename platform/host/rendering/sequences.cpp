@@ -81,7 +81,7 @@ Int32 readShownPicture(BaseBitmap& target, const BaseContainer& parameters, cons
         frame = findFrame(parameters, record);
         if (!isFilm(name)) setFrame(name, frame);
     }
-    if (!GeFExist(name) && SearchTexture(record.documentPath, name, Filename(), found)) name = found;
+    if (SearchTexture(record.documentPath, name, Filename(), found)) name = found;
     return target.Init(name, frame);
 }
 
