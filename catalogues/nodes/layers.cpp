@@ -259,6 +259,8 @@ constexpr auto kLumoraSubMaterial = rows({
      .when = byReader({}, {subSpecular, subUniversal}, {}),
      .pin = Pin::affectAlpha, .flags = ifPin,
      .group = 2349},
+    {.kind = value, .label = "Thin wall", .value = 1550, .init = false, .when = {subSpecular}, .pin = Pin::thinWall,
+     .group = 2349},
     {.kind = value, .label = "Priority", .value = 1507, .init = 0, .pin = Pin::priority, .flags = ifPin, .group = 2349},
     {.kind = group, .label = "Material layer", .value = subMaterial::layerOn, .init = false, .missing = true,
      .element = 2355},

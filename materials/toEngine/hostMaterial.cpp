@@ -205,11 +205,9 @@ private:
         }
         ApiNode* group = make(groupSlot, NodeType::layerGroup);
         if (!group) return;
-        record.running.imageGamma = kLayerGamma;
         if (setAttribute(*group, Attribute::inputCount, Int32(layers.size()))) group->evaluate();
         for (std::size_t i = 0; i < layers.size(); ++i)
             connectNode(*group, Int32(i), convertLayer(layers[i], firstLayerSlot + slotsOfLayer * Int32(i)));
-        record.running.imageGamma = 0;
         connect(Pin::materialLayer, group);
     }
 

@@ -12,6 +12,7 @@
 #include "core/nodes/variant.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
+#include "materials/toEngine/hostMaterial.h"
 #include "materials/toEngine/shaderTranslation.h"
 
 #include <algorithm>
@@ -116,6 +117,12 @@ static Bool setFileName(ApiNode& node, const String& path) {
 
 // ---- The host's own bitmap shader
 
+Float getImageGamma(const BaseShader& bitmap, Int32 linearWorkflow) {
+    constexpr Int32 kLinear = 1, kOnlyLinear = 2;
+    const Bool isLinear = getPrmInt(&bitmap, bitmapShaderParam::colorProfile, 0) == kLinear;
+    return isLinear || linearWorkflow == kOnlyLinear ? 1 : 2.2;
+}
+
 static ApiNode* translateBitmapShader(const ShaderCall& call) {
     using namespace bitmapShaderParam;
     auto& [manager, record, shader, owner, pin] = call;
@@ -145,8 +152,7 @@ static ApiNode* translateBitmapShader(const ShaderCall& call) {
     }
 
     setPin(*node, Pin::power, pluginPrefs->texturePower);
-    const Bool isLinear = getPrmInt(shader, colorProfile, 0) == 1 || manager.linearWorkflow == 2;
-    setPin(*node, Pin::gamma, record.running.imageGamma != 0 ? record.running.imageGamma : isLinear ? 1.0 : 2.2);
+    setPin(*node, Pin::gamma, getImageGamma(*shader, manager.linearWorkflow));
     return node;
 }
 

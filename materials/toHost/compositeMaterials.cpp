@@ -137,14 +137,13 @@ Int32 getSubKind(Int32 kind) {
     return found == std::end(kinds) ? Int32(subDiffuse) : found->second;
 }
 
-// Numbers, choices and switches that go to the same pin say the same. What a layer has no place for is named.
+// Numbers, choices and switches that go to the same pin say the same.
 void copyValues(const BaseMaterial& source, BaseShader& target) {
     using nodes::Kind, nodes::Row;
     const auto isValue = [](const Row& row) {
         return row.kind == Kind::value || row.kind == Kind::choice || row.kind == Kind::component;
     };
     const std::span<const Row> rows = nodes::findByHost(pluginId::LumoraSubMaterial)->rows;
-    const Int32 kind = getPrmInt(&source, from::kind, 0);
     for (const Row& row : nodes::findByHost(pluginId::LumoraMaterial)->rows) {
         if (!isValue(row)) continue;
         const GeData* value = source.GetDataInstance()->GetDataPointer(row.value);
@@ -159,8 +158,6 @@ void copyValues(const BaseMaterial& source, BaseShader& target) {
         else if (place != rows.end())
             target.GetDataInstance()->SetData(place->value,
                                               isOff ? GeData(row.off == nodes::Off::one ? 1.0 : 0.0) : *value);
-        else if (row.when.sent.has(kind) && value->GetBool() != fallback(row).toBool())
-            warn(&source, "A layer of a composite material has no \"" + String(row.label) + "\".");
     }
 }
 

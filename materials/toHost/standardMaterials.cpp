@@ -26,7 +26,8 @@ namespace to = nodes::universalMaterial;
 
 class ShaderConversion : public TextureMath {
 public:
-    explicit ShaderConversion(BaseList2D& owner, Float imageGamma = 2.2) : TextureMath(owner), imageGamma(imageGamma) {}
+    ShaderConversion(BaseList2D& owner, const MatConverter& converter)
+        : TextureMath(owner), linearWorkflow(converter.linearWorkflow) {}
 
     BaseShader* convert(BaseShader* source, Bool asAlpha = false) const {
         if (!source) return nullptr;
@@ -93,7 +94,8 @@ private:
         BaseContainer& data = *image->GetDataInstance();
         data.SetString(fileText, path.GetString());
         data.SetFilename(file, path);
-        data.SetFloat(nodes::imageTexture::gamma, imageGamma);
+        data.SetFloat(nodes::imageTexture::gamma, getImageGamma(source, linearWorkflow));
+        data.SetFloat(power, pluginPrefs->texturePower);
         data.SetInt32(type, asAlpha ? kAlpha : kColor);
         // Sequences and movies play on as before; both keep their timing alike.
         for (Int32 id = bitmapShaderParam::firstFrame; id <= bitmapShaderParam::rangeEnd; ++id)
@@ -101,7 +103,7 @@ private:
         return image;
     }
 
-    const Float imageGamma;
+    const Int32 linearWorkflow;
 };
 
 // ---- The standard material, channel by channel
@@ -110,7 +112,7 @@ class StandardConversion {
 public:
     StandardConversion(const BaseMaterial& source, BaseMaterial& target, NodeType type, const MatConverter& converter)
         : source(source), target(target), data(*target.GetDataInstance()), type(type), converter(converter),
-          shaders(target) {}
+          shaders(target, converter) {}
 
     void convert() {
         convertColor();
@@ -137,16 +139,15 @@ private:
         return shader;
     }
 
-    // The brightness counts twice, as it always did.
     void convertColor() {
         if (!isOn(materialChannel::color)) return data.SetVector(to::albedoColor, Vector());
-        const Float brightness = read(colorBrightness);
-        data.SetVector(to::albedoColor, readColor(color, brightness) * brightness);
+        const Vector plain = readColor(color, read(colorBrightness));
+        data.SetVector(to::albedoColor, plain);
         data.SetFloat(to::albedoMix, read(colorMix));
         BaseShader* texture = shaders.convert(getShader(&source, colorLink));
         const Int32 mode = getPrmInt(&source, colorMixMode, mixMode::normal);
         if (texture && mode != mixMode::normal) {
-            texture = shaders.combine(texture, readColor(color, brightness), mode, read(colorMix));
+            texture = shaders.combine(texture, plain, mode, read(colorMix));
             data.SetFloat(to::albedoMix, 1);
         }
         if (texture) connectShader(&target, to::albedoLink, texture);
@@ -211,7 +212,7 @@ private:
     void convertLayerTextures(Int32 from, Int32 toColor, BaseShader& layer) const {
         using namespace reflectionLayer;
         namespace to = nodes::materialLayer;
-        const ShaderConversion within(layer, kLayerGamma);
+        const ShaderConversion within(layer, converter);
         const auto translate = [&](Int32 link) { return within.convert(getShader(&source, from + link)); };
         const auto getMode = [&](Int32 id) { return getPrmInt(&source, from + id, mixMode::normal); };
         const std::pair<Int32, BaseShader*> textures[] = {
@@ -261,7 +262,7 @@ private:
         emission->GetDataInstance()->SetFloat(power, read(luminanceBrightness) * pluginPrefs->luminanceMultiplier);
         emission->GetDataInstance()->SetBool(surfaceBrightness, true); // as bright on large objects as on small ones
         const Vector light = toNew(getPrmVector(&source, luminance, Vector()));
-        const ShaderConversion within(*emission);
+        const ShaderConversion within(*emission, converter);
         if (BaseShader* shown = within.convert(getShader(&source, luminanceLink)))
             connectShader(emission, texture, within.mixOver(light, shown, read(luminanceMix)));
         else
@@ -353,13 +354,13 @@ private:
 
     void convertBump() {
         if (BaseShader* relief = shaders.convert(getShader(&source, bumpLink)))
-            connectShader(&target, to::bumpLink, shaders.weaken(relief, read(bumpStrength)));
+            connectShader(&target, to::bumpLink, shaders.weaken(relief, read(bumpStrength, 0)));
     }
 
     void convertNormal() {
         BaseShader* normal = link(to::normalLink, normalLink);
         if (normal && normal->GetType() == pluginId::ImageTexture)
-            normal->GetDataInstance()->SetFloat(nodes::imageTexture::power, read(normalStrength));
+            normal->GetDataInstance()->SetFloat(nodes::imageTexture::power, read(normalStrength, 0));
     }
 
     void convertDisplacement() {
@@ -368,10 +369,10 @@ private:
         if (!getShader(&source, displacementLink)) return;
         BaseShader* displacement = addShaderToLink(&target, to::displacementLink, pluginId::LumoraDisplacement);
         if (!displacement) return;
-        if (BaseShader* relief = ShaderConversion(*displacement).convert(getShader(&source, displacementLink)))
+        if (BaseShader* relief = ShaderConversion(*displacement, converter).convert(getShader(&source, displacementLink)))
             connectShader(displacement, texture, relief);
         BaseContainer& values = *displacement->GetDataInstance();
-        values.SetFloat(height, read(displacementStrength) * read(displacementHeight));
+        values.SetFloat(height, read(displacementStrength) * read(displacementHeight, 0.1));
         const Int32 direction = getPrmInt(&source, displacementType, 0);
         if (direction == 0 || direction == kFromMiddle) values.SetFloat(middle, direction == kFromMiddle ? 0.5 : 0);
     }
@@ -386,9 +387,9 @@ private:
 
 // ---- The other renderer's layered material
 
-void convertForeign(const BaseMaterial& source, BaseMaterial& target) {
+void convertForeign(const BaseMaterial& source, BaseMaterial& target, const MatConverter& converter) {
     namespace from = foreignParam;
-    const ShaderConversion shaders(target);
+    const ShaderConversion shaders(target, converter);
     BaseContainer& data = *target.GetDataInstance();
     const auto isOn = [&](Int32 id) { return getPrmBool(&source, id, false); };
     const auto read = [&](Int32 id, Float missing) { return getPrmFloat(&source, id, missing); };
@@ -464,6 +465,6 @@ BaseMaterial* MatConverter::standardToMain(BaseMaterial& source) {
     if (source.GetType() == materialType::standardMaterial)
         StandardConversion(source, *target, type, *this).convert();
     else if (isForeignMaterial(source.GetType()))
-        convertForeign(source, *target);
+        convertForeign(source, *target, *this);
     return target;
 }

@@ -130,6 +130,8 @@ constexpr struct { const char *name, *text; Int32 only = 0; } kNeutralNodes[] = 
                           "shader 1056190 @g { 1200 = @x 1201 = 1 } shader 1056190 @b { 1200 = @x 1201 = 2 } }"},
     {"through a script", "shader 1039813 @n { 1901 = \"shader A(color in = 0, output color out = 0) { out = in; }\" 2000 = @x }"},
     {"through the host's filter", "shader 1011128 @n { 1001 = @x 1007 = 0.0 }"},
+    {"through the host's layers", "shader 1011123 @n { 99100 = 2048 1000 = { 0 = { -1 = \"One\" -2 = 2 2002 = @x } } }",
+     shaderType::bitmapShader},
     {"baked", "shader 1039681 @n { 1400 = @x }", pluginId::ImageTexture},
 };
 // clang-format on

@@ -390,14 +390,14 @@ void RandomScene::dealHostMaterial(BaseMaterial& material) {
         {materialChannel::luminance, 0.15, luminance, luminanceBrightness, luminanceMix, luminanceLink},
         {materialChannel::transparency, 0.2, transparency, transparencyBrightness, transparencyMix, transparencyLink},
         {materialChannel::alpha, 0.15, 0, 0, 0, alphaLink},
-        {materialChannel::bump, 0.2, 0, 0, 0, bumpLink},
+        {materialChannel::bump, 0.2, 0, bumpStrength, 0, bumpLink},
     };
     for (const auto& each : kChannels) {
         const Bool on = chance(each.share);
         material.SetChannelState(each.channel, on);
         if (!on) continue;
         if (each.color) material.SetParameter(each.color, dealColor());
-        if (each.brightness) material.SetParameter(each.brightness, 1.0);
+        if (each.brightness) material.SetParameter(each.brightness, 0.8);
         if (!chance(0.5)) continue;
         dealHostShader(material, each.link, 2);
         if (each.mix) material.SetParameter(each.mix, chance(0.5) ? 1.0 : between(0.2, 0.8));

@@ -227,6 +227,13 @@ TEST_F(Convert, MaterialsLookAsBefore) {
          mix(makeHost({}, [](BaseMaterial* of) { set(of, color, Vector(0, 0.8, 0)); }), red, 0.6)},
         {"another renderer's", makeForeign(materialType::type1022115)},
         {"a third one's", makeForeign(materialType::type1024192)},
+        {"a dim colour", makeHost({}, [](BaseMaterial* of) { set(of, colorBrightness, 0.5); })},
+        {"an image of linear colours", makeHost({},
+                                                [&](BaseMaterial* of) {
+                                                    BaseShader* image = addGreyImage(of);
+                                                    set(image, bitmapShaderParam::colorProfile, 1);
+                                                    set(of, colorLink, image);
+                                                })},
         {"dark glass", makeHost({materialChannel::transparency}, makeGlass), 0},
         {"half clear",
          makeHost({materialChannel::transparency}, [](BaseMaterial* of) { set(of, transparency, Vector(0.5)); }), 0},
@@ -291,6 +298,20 @@ TEST_F(Convert, AMixKeepsWhatALayerCanHold) {
     EXPECT_EQ(getPrmVector(layer, 1510, {}), Vector(1, 0, 0));
     EXPECT_EQ(getPrmFloat(layer, 1509, 0), 0.9);
     for (const auto& [id, inLayer] : kChoices) EXPECT_EQ(getPrmInt(layer, inLayer, 0) != 0, true) << id;
+}
+
+// So that no mix looks different as layers.
+TEST_F(Convert, ALayerHasAPlaceForEveryValueOfAMaterial) {
+    const auto isValue = [](const nodes::Row& row) {
+        return row.kind == nodes::Kind::value || row.kind == nodes::Kind::choice || row.kind == nodes::Kind::component;
+    };
+    for (const nodes::Row& row : nodes::findByHost(pluginId::LumoraMaterial)->rows)
+        EXPECT_TRUE(!isValue(row) || std::ranges::any_of(nodes::findByHost(pluginId::LumoraSubMaterial)->rows,
+                                                         [&](const nodes::Row& other) {
+                                                             return isValue(other) && other.pin == row.pin &&
+                                                                    other.conversion == row.conversion;
+                                                         }))
+            << row.label;
 }
 
 TEST_F(Convert, AMixWithWhatNoLayerCanHoldStays) {

@@ -24,6 +24,16 @@ protected:
                                 Lumora::namedColorSpace::linearSRgb, picture.pixels.data()));
         return picture;
     }
+    BaseShader* addGreyImage(BaseList2D* owner) { // half as bright as white on the display, a fifth in linear colours
+        const Filename file(home.path + "/grey.png");
+        const AutoFree<BaseBitmap> grey(BaseBitmap::Alloc());
+        grey->Init(1, 1);
+        grey->SetPixel(0, 0, 128, 128, 128);
+        EXPECT_EQ(grey->Save(file, fileFormat::FILTER_PNG, nullptr, 0), imageResult::IMAGERESULT_OK);
+        BaseShader* image = addShader(shaderType::bitmapShader, owner);
+        set(image, bitmapShaderParam::file, file);
+        return image;
+    }
     static void expectEqual(const Picture& left, const Picture& right, Float tolerance) {
         Float worst = 0;
         for (std::size_t i = 0; i < left.pixels.size(); ++i)
