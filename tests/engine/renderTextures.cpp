@@ -116,6 +116,12 @@ TEST(Textures, HaveTheirColorAtAPoint) {
                 adjusted().set(Pin::clamp, 1.F).set(Pin::clampLow, 0.3F).set(Pin::clampHigh, 0.5F),
                 {},
                 {0.5F, 0.4F, 0.3F}},
+        Pattern{"NothingIsInfinite",
+                Node(NodeType::subtractTexture)
+                    .set(Pin::texture1, adjusted().set(Pin::brightness, 9.F).set(Pin::gamma, 0.01F))
+                    .set(Pin::texture2, adjusted().set(Pin::brightness, 9.F).set(Pin::gamma, 0.01F)),
+                {},
+                Vec3{0}},
         Pattern{"Jittered", jittered().set(Pin::brightnessRange, Vec3{0.5F, 0.5F, 0}), {}, kSome * 0.5F},
         Pattern{
             "JitterMasked", jittered().set(Pin::brightnessRange, Vec3{0.5F, 0.5F, 0}).set(Pin::mask, 0.F), {}, kSome},

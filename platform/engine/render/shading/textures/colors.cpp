@@ -15,8 +15,10 @@ namespace {
 using Compiler = TextureCompiler;
 using Node = const NodeState&;
 
+// Not without end: what is infinite would not get through scripts and mixes.
 Vec3 raised(Vec3 v, float exponent) {
-    return each(v, [=](float x) { return std::pow(std::max(0.F, x), exponent); });
+    constexpr float kBrightest = 1e9F;
+    return each(v, [=](float x) { return std::min(std::pow(std::max(0.F, x), exponent), kBrightest); });
 }
 
 // ---- color correction
