@@ -185,9 +185,7 @@ private:
     void convertNormal() {
         normal = translate(normalLink);
         if (!normal) return;
-        if (normal->type() == NodeType::imageTexture)
-            connectNode(*normal, Pin::power,
-                        manager.getFloatValueNode(record, normalLink, Float32(read(normalStrength, 0))));
+        normal = weakenNormal(normal, normalLink, read(normalStrength, 0));
         connect(Pin::normal, normal);
     }
 

@@ -44,6 +44,12 @@ public:
             return copyShader(source, &owner);
         }
     }
+    BaseShader* convertNormal(BaseShader* source, Float strength) const {
+        BaseShader* map = convert(source);
+        if (map && map->GetType() == pluginId::ImageTexture)
+            map->GetDataInstance()->SetFloat(nodes::imageTexture::power, 1);
+        return mixOver(kFlatNormal, map, strength);
+    }
 
 private:
     void convertInput(const BaseShader& source, Int32 from, BaseShader* target, Int32 link) const {
@@ -358,9 +364,8 @@ private:
     }
 
     void convertNormal() {
-        BaseShader* normal = link(to::normalLink, normalLink);
-        if (normal && normal->GetType() == pluginId::ImageTexture)
-            normal->GetDataInstance()->SetFloat(nodes::imageTexture::power, read(normalStrength, 0));
+        if (BaseShader* map = shaders.convertNormal(getShader(&source, normalLink), read(normalStrength, 0)))
+            connectShader(&target, to::normalLink, map);
     }
 
     void convertDisplacement() {
@@ -369,7 +374,8 @@ private:
         if (!getShader(&source, displacementLink)) return;
         BaseShader* displacement = addShaderToLink(&target, to::displacementLink, pluginId::LumoraDisplacement);
         if (!displacement) return;
-        if (BaseShader* relief = ShaderConversion(*displacement, converter).convert(getShader(&source, displacementLink)))
+        if (BaseShader* relief =
+                ShaderConversion(*displacement, converter).convert(getShader(&source, displacementLink)))
             connectShader(displacement, texture, relief);
         BaseContainer& values = *displacement->GetDataInstance();
         values.SetFloat(height, read(displacementStrength) * read(displacementHeight, 0.1));
@@ -424,12 +430,10 @@ void convertForeign(const BaseMaterial& source, BaseMaterial& target, const MatC
     if (isOn(from::bumpOn)) {
         const Float amount = read(from::bumpAmount, 1);
         const Bool isNormal = getPrmInt(&source, from::bumpKind, 0) != 0;
-        BaseShader* relief = shaders.convert(getShader(&source, from::bumpLink));
-        if (relief && isNormal && relief->GetType() == pluginId::ImageTexture)
-            relief->GetDataInstance()->SetFloat(nodes::imageTexture::power, amount);
-        if (relief)
-            connectShader(&target, isNormal ? to::normalLink : to::bumpLink,
-                          isNormal ? relief : shaders.weaken(relief, amount));
+        BaseShader* shader = getShader(&source, from::bumpLink);
+        if (BaseShader* relief =
+                isNormal ? shaders.convertNormal(shader, amount) : shaders.weaken(shaders.convert(shader), amount))
+            connectShader(&target, isNormal ? to::normalLink : to::bumpLink, relief);
     }
     if (isOn(from::reflectionOn)) {
         shine(getPrmVector(&source, from::reflectionColor, Vector(1)) * read(from::reflectionFactor, 1),

@@ -230,7 +230,7 @@ TEST_F(Convert, MaterialsLookAsBefore) {
         {"a dim colour", makeHost({}, [](BaseMaterial* of) { set(of, colorBrightness, 0.5); })},
         {"an image of linear colours", makeHost({},
                                                 [&](BaseMaterial* of) {
-                                                    BaseShader* image = addGreyImage(of);
+                                                    BaseShader* image = addPlainImage(of, 128, 128, 128);
                                                     set(image, bitmapShaderParam::colorProfile, 1);
                                                     set(of, colorLink, image);
                                                 })},

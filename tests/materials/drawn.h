@@ -24,12 +24,13 @@ protected:
                                 Lumora::namedColorSpace::linearSRgb, picture.pixels.data()));
         return picture;
     }
-    BaseShader* addGreyImage(BaseList2D* owner) { // half as bright as white on the display, a fifth in linear colours
-        const Filename file(home.path + "/grey.png");
-        const AutoFree<BaseBitmap> grey(BaseBitmap::Alloc());
-        grey->Init(1, 1);
-        grey->SetPixel(0, 0, 128, 128, 128);
-        EXPECT_EQ(grey->Save(file, fileFormat::FILTER_PNG, nullptr, 0), imageResult::IMAGERESULT_OK);
+    // As bright on the display as its 8 bits say.
+    BaseShader* addPlainImage(BaseList2D* owner, Int32 red, Int32 green, Int32 blue) {
+        const Filename file(home.path + "/plain.png");
+        const AutoFree<BaseBitmap> bitmap(BaseBitmap::Alloc());
+        bitmap->Init(1, 1);
+        bitmap->SetPixel(0, 0, red, green, blue);
+        EXPECT_EQ(bitmap->Save(file, fileFormat::FILTER_PNG, nullptr, 0), imageResult::IMAGERESULT_OK);
         BaseShader* image = addShader(shaderType::bitmapShader, owner);
         set(image, bitmapShaderParam::file, file);
         return image;

@@ -298,7 +298,7 @@ TEST_F(HostLooks, ImagesHaveTheSameTonesInAllReflections) {
         for (const Bool isBaked : {false, true}) {
             SCOPED_TRACE(std::to_string(layers) + (isBaked ? " baked" : ""));
             BaseMaterial* host = addMaterial(materialType::standardMaterial);
-            BaseShader *image = addGreyImage(host), *shown = image;
+            BaseShader *image = addPlainImage(host, 128, 128, 128), *shown = image;
             if (isBaked) {
                 shown = addShader(shaderType::textureShader1011111, host);
                 set(shown, textureShader1011111Param::inputLink, image);
@@ -311,6 +311,21 @@ TEST_F(HostLooks, ImagesHaveTheSameTonesInAllReflections) {
                 layers == 1 ? made->apiMat : made->apiMat->connectedNode(Pin::materialLayer)->connectedNodeIx(0);
             expectColor(draw(shining->connectedNode(Pin::specular)).at(0), Vector(0.216));
         }
+}
+
+// However strong it is.
+TEST_F(HostLooks, ANormalMapThatBendsNothingStaysFlat) {
+    for (const Float strength : {0.0, 0.5, 1.0, 2.0}) {
+        BaseMaterial* host = addMaterial(materialType::standardMaterial);
+        host->SetChannelState(materialChannel::normal, true);
+        BaseShader* map = addPlainImage(host, 128, 128, 255);
+        set(map, bitmapShaderParam::colorProfile, 1);
+        set(host, standardParam::normalLink, map);
+        set(host, standardParam::normalStrength, strength);
+        MatRecord* made = manager.addMaterialToGraph(nullptr, host);
+        manager.convertMat(host, *made);
+        expectColor(draw(made->apiMat->connectedNode(Pin::normal)).at(0), {0.5, 0.5, 1});
+    }
 }
 
 TEST_F(HostLooks, AlphaAndTransparencyBothCount) {
