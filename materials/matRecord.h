@@ -23,6 +23,7 @@ struct NodeCacheEntry {
 // What holds while one material is converted. Materials convert side by side, each with its own.
 struct RunningConversion {
     Int32 colorTransform = colorCode::colorUnchanged; // for the colours of the host's standard material
+    Float64 imageGamma = 0;                           // of image files, instead of their own; 0: none
     Bool alphaImages = false;                         // files become alpha images
     Bool displaces = false;                           // what is translated moves the surface
     std::vector<const BaseShader*> path;              // from the material down to the shader being translated

@@ -1,7 +1,6 @@
 #include "materials/toEngine/colorNodes.h"
 
 #include "core/nodes/parameter.h"
-#include "materials/toEngine/hostMaterial.h"
 #include "materials/toEngine/shaderTranslation.h"
 
 #include <algorithm>
@@ -15,17 +14,6 @@ Float MaterialConversion::read(Int32 id, Float missing) const {
 ApiNode* MaterialConversion::translate(Int32 link) const {
     BaseShader* shader = asTexture(getShader(&material, link), record);
     return shader ? convertLumoraNodes(manager, nullptr, Pin::none, shader, &record) : nullptr;
-}
-
-// A darker map would tilt the whole surface.
-ApiNode* MaterialConversion::weakenNormal(ApiNode* map, Int32 slot, Float strength) const {
-    if (map->type() == NodeType::imageTexture) setPin(*map, Pin::power, 1.0);
-    ApiNode* mix = strength == 1 ? nullptr : manager.getOrCreateNode(record, nullptr, slot, NodeType::mixTexture);
-    if (!mix) return map;
-    setInnerValue(*mix, Pin::amount, NodeType::floatTexture, strength);
-    setInnerValue(*mix, Pin::texture1, NodeType::rgbSpectrum, kFlatNormal);
-    connectNode(*mix, Pin::texture2, map);
-    return mix;
 }
 
 void MaterialConversion::connect(Pin pin, ApiNode* input) {

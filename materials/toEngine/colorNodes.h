@@ -36,7 +36,6 @@ public:
 protected:
     Float read(Int32 id, Float missing) const;
     Lumora::ApiNode* translate(Int32 link) const;
-    Lumora::ApiNode* weakenNormal(Lumora::ApiNode* map, Int32 slot, Float strength) const; // or strengthen it
     void connect(Lumora::Pin pin, Lumora::ApiNode* input); // none: what the pin holds stays for this conversion
     void fill(Lumora::Pin pin) { filled.push_back(pin); }  // by other means
     // Last: what earlier conversions connected may still be there, because it serves other pins too.

@@ -102,12 +102,14 @@ private:
     void convertBump() {
         ApiNode* texture = translate(bumpLink);
         if (!texture) return;
-        const Float strength = read(bumpAmount, 1);
-        if (getPrmInt(&material, bumpKind, 0) != 0)
-            return connect(Pin::normal, weakenNormal(texture, bumpLink, strength));
+        ApiNode* amount = manager.getFloatValueNode(record, bumpLink, Float32(read(bumpAmount, 1)));
+        if (getPrmInt(&material, bumpKind, 0) != 0) {
+            if (texture->type() == NodeType::imageTexture) connectNode(*texture, Pin::power, amount);
+            return connect(Pin::normal, texture);
+        }
         ApiNode* bump = manager.getOrCreateNode(record, nullptr, bumpLink, NodeType::multiplyTexture);
         if (!bump) return;
-        connectNode(*bump, Pin::texture1, manager.getFloatValueNode(record, bumpLink, Float32(strength)));
+        connectNode(*bump, Pin::texture1, amount);
         connectNode(*bump, Pin::texture2, texture);
         connect(Pin::bump, bump);
     }

@@ -185,7 +185,9 @@ private:
     void convertNormal() {
         normal = translate(normalLink);
         if (!normal) return;
-        normal = weakenNormal(normal, normalLink, read(normalStrength, 0));
+        if (normal->type() == NodeType::imageTexture)
+            connectNode(*normal, Pin::power,
+                        manager.getFloatValueNode(record, normalLink, Float32(read(normalStrength, 0))));
         connect(Pin::normal, normal);
     }
 
@@ -203,9 +205,11 @@ private:
         }
         ApiNode* group = make(groupSlot, NodeType::layerGroup);
         if (!group) return;
+        record.running.imageGamma = kLayerGamma;
         if (setAttribute(*group, Attribute::inputCount, Int32(layers.size()))) group->evaluate();
         for (std::size_t i = 0; i < layers.size(); ++i)
             connectNode(*group, Int32(i), convertLayer(layers[i], firstLayerSlot + slotsOfLayer * Int32(i)));
+        record.running.imageGamma = 0;
         connect(Pin::materialLayer, group);
     }
 

@@ -7,7 +7,7 @@ void convertStandardMaterial(MatManager& manager, BaseMaterial* material, MatRec
 void convertForeignMaterial(MatManager& manager, BaseMaterial* material, MatRecord& record);  // of other renderers
 
 constexpr Float kGlassRoughness = 0.2;     // in the engine, of what is wholly frosted in the host
-const Vector kFlatNormal(0.5, 0.5, 1);     // in a normal map, where nothing is bent
+constexpr Float kLayerGamma = 1;           // of images in reflections, where there are several
 constexpr Float kLargestFresnelIndex = 8;  // of a reflection, where its texture is white
 Bool isDiffuseLayer(Int32 reflectionType); // of the host's standard material; the others shine
 Float getReflectionIndex(const BaseMaterial& material, Int32 layer); // of one that stands alone; below 0: of none

@@ -152,7 +152,8 @@ static ApiNode* translateBitmapShader(const ShaderCall& call) {
     }
 
     setPin(*node, Pin::power, pluginPrefs->texturePower);
-    setPin(*node, Pin::gamma, getImageGamma(*shader, manager.linearWorkflow));
+    setPin(*node, Pin::gamma,
+           record.running.imageGamma != 0 ? record.running.imageGamma : getImageGamma(*shader, manager.linearWorkflow));
     return node;
 }
 

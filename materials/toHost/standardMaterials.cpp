@@ -3,6 +3,7 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/log.h"
+#include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/shaderOwner.h"
@@ -10,10 +11,12 @@
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
 #include "materials/toEngine/hostMaterial.h"
+#include "materials/toEngine/shaderTranslation.h"
 #include "materials/toHost/matConverter.h"
 #include "materials/toHost/textureMath.h"
 
 #include <algorithm>
+#include <set>
 
 using Lumora::NodeType;
 using namespace standardParam;
@@ -26,8 +29,8 @@ namespace to = nodes::universalMaterial;
 
 class ShaderConversion : public TextureMath {
 public:
-    ShaderConversion(BaseList2D& owner, const MatConverter& converter)
-        : TextureMath(owner), linearWorkflow(converter.linearWorkflow) {}
+    ShaderConversion(BaseList2D& owner, const MatConverter& converter, Float imageGamma = 0)
+        : TextureMath(owner), linearWorkflow(converter.linearWorkflow), imageGamma(imageGamma) {}
 
     BaseShader* convert(BaseShader* source, Bool asAlpha = false) const {
         if (!source) return nullptr;
@@ -41,17 +44,23 @@ public:
         case shaderType::filterShader:
             return convertFilter(*source);
         default:
-            return copyShader(source, &owner);
+            BaseShader* copy = copyShader(source, &owner);
+            std::set<const BaseList2D*> seen;
+            if (copy && imageGamma == 1) makeLinear(*copy, seen);
+            return copy;
         }
-    }
-    BaseShader* convertNormal(BaseShader* source, Float strength) const {
-        BaseShader* map = convert(source);
-        if (map && map->GetType() == pluginId::ImageTexture)
-            map->GetDataInstance()->SetFloat(nodes::imageTexture::power, 1);
-        return mixOver(kFlatNormal, map, strength);
     }
 
 private:
+    // The images below it. Those that are baked with their shader keep their colours.
+    static void makeLinear(BaseList2D& shader, std::set<const BaseList2D*>& seen) {
+        constexpr Int32 kLinear = 1;
+        if (!seen.insert(&shader).second) return;
+        if (shader.GetType() == shaderType::bitmapShader)
+            shader.GetDataInstance()->SetInt32(bitmapShaderParam::colorProfile, kLinear);
+        else if (std::ranges::count(hostCases, shader.GetType(), &ShaderCase::type))
+            forEachTarget(&shader, [&](BaseList2D* input) { makeLinear(*input, seen); });
+    }
     void convertInput(const BaseShader& source, Int32 from, BaseShader* target, Int32 link) const {
         BaseShader* input = target ? convert(getShader(&source, from)) : nullptr;
         if (input) connectShader(target, link, input);
@@ -100,7 +109,7 @@ private:
         BaseContainer& data = *image->GetDataInstance();
         data.SetString(fileText, path.GetString());
         data.SetFilename(file, path);
-        data.SetFloat(nodes::imageTexture::gamma, getImageGamma(source, linearWorkflow));
+        data.SetFloat(nodes::imageTexture::gamma, imageGamma != 0 ? imageGamma : getImageGamma(source, linearWorkflow));
         data.SetFloat(power, pluginPrefs->texturePower);
         data.SetInt32(type, asAlpha ? kAlpha : kColor);
         // Sequences and movies play on as before; both keep their timing alike.
@@ -110,6 +119,7 @@ private:
     }
 
     const Int32 linearWorkflow;
+    const Float imageGamma; // instead of their own; 0: none
 };
 
 // ---- The standard material, channel by channel
@@ -145,15 +155,16 @@ private:
         return shader;
     }
 
+    // The brightness counts twice, as it always did.
     void convertColor() {
         if (!isOn(materialChannel::color)) return data.SetVector(to::albedoColor, Vector());
-        const Vector plain = readColor(color, read(colorBrightness));
-        data.SetVector(to::albedoColor, plain);
+        const Float brightness = read(colorBrightness);
+        data.SetVector(to::albedoColor, readColor(color, brightness) * brightness);
         data.SetFloat(to::albedoMix, read(colorMix));
         BaseShader* texture = shaders.convert(getShader(&source, colorLink));
         const Int32 mode = getPrmInt(&source, colorMixMode, mixMode::normal);
         if (texture && mode != mixMode::normal) {
-            texture = shaders.combine(texture, plain, mode, read(colorMix));
+            texture = shaders.combine(texture, readColor(color, brightness), mode, read(colorMix));
             data.SetFloat(to::albedoMix, 1);
         }
         if (texture) connectShader(&target, to::albedoLink, texture);
@@ -218,7 +229,7 @@ private:
     void convertLayerTextures(Int32 from, Int32 toColor, BaseShader& layer) const {
         using namespace reflectionLayer;
         namespace to = nodes::materialLayer;
-        const ShaderConversion within(layer, converter);
+        const ShaderConversion within(layer, converter, kLayerGamma);
         const auto translate = [&](Int32 link) { return within.convert(getShader(&source, from + link)); };
         const auto getMode = [&](Int32 id) { return getPrmInt(&source, from + id, mixMode::normal); };
         const std::pair<Int32, BaseShader*> textures[] = {
@@ -364,8 +375,9 @@ private:
     }
 
     void convertNormal() {
-        if (BaseShader* map = shaders.convertNormal(getShader(&source, normalLink), read(normalStrength, 0)))
-            connectShader(&target, to::normalLink, map);
+        BaseShader* normal = link(to::normalLink, normalLink);
+        if (normal && normal->GetType() == pluginId::ImageTexture)
+            normal->GetDataInstance()->SetFloat(nodes::imageTexture::power, read(normalStrength, 0));
     }
 
     void convertDisplacement() {
@@ -430,10 +442,12 @@ void convertForeign(const BaseMaterial& source, BaseMaterial& target, const MatC
     if (isOn(from::bumpOn)) {
         const Float amount = read(from::bumpAmount, 1);
         const Bool isNormal = getPrmInt(&source, from::bumpKind, 0) != 0;
-        BaseShader* shader = getShader(&source, from::bumpLink);
-        if (BaseShader* relief =
-                isNormal ? shaders.convertNormal(shader, amount) : shaders.weaken(shaders.convert(shader), amount))
-            connectShader(&target, isNormal ? to::normalLink : to::bumpLink, relief);
+        BaseShader* relief = shaders.convert(getShader(&source, from::bumpLink));
+        if (relief && isNormal && relief->GetType() == pluginId::ImageTexture)
+            relief->GetDataInstance()->SetFloat(nodes::imageTexture::power, amount);
+        if (relief)
+            connectShader(&target, isNormal ? to::normalLink : to::bumpLink,
+                          isNormal ? relief : shaders.weaken(relief, amount));
     }
     if (isOn(from::reflectionOn)) {
         shine(getPrmVector(&source, from::reflectionColor, Vector(1)) * read(from::reflectionFactor, 1),

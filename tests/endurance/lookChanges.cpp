@@ -160,7 +160,14 @@ std::vector<TextureInput> textureInputs(BaseDocument& document) {
     return found;
 }
 
+// The host's images are plain numbers there, but not those that are baked.
+Bool hasLayeredReflections(BaseDocument& document) {
+    return std::ranges::any_of(listFrom(document.GetFirstMaterial()),
+                               [](const BaseMaterial* material) { return material->GetReflectionLayerCount() > 1; });
+}
+
 Bool surroundTextures(BaseDocument& document, const char* text, Int32 only) {
+    if (only == shaderType::bitmapShader && hasLayeredReflections(document)) return false;
     Bool any = false;
     const std::string scene = std::string("scene 1 material 1029501 { ") + text + " shader 1029504 \"X\" @x { } }";
     for (const auto& [owner, link, texture] : textureInputs(document)) {

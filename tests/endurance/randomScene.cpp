@@ -397,7 +397,8 @@ void RandomScene::dealHostMaterial(BaseMaterial& material) {
         material.SetChannelState(each.channel, on);
         if (!on) continue;
         if (each.color) material.SetParameter(each.color, dealColor());
-        if (each.brightness) material.SetParameter(each.brightness, 0.8);
+        if (each.brightness) // "Material Convert" counts that of the colour twice
+            material.SetParameter(each.brightness, each.brightness == colorBrightness ? 1 : 0.8);
         if (!chance(0.5)) continue;
         dealHostShader(material, each.link, 2);
         if (each.mix) material.SetParameter(each.mix, chance(0.5) ? 1.0 : between(0.2, 0.8));

@@ -273,6 +273,20 @@ TEST(Textures, ReadALampsMeasuredLight) {
     EXPECT_NEAR(towards(120), 0, 0.001);
 }
 
+TEST(Textures, NormalMapsAreFlatterTheWeakerTheyAre) {
+    ImageCache images;
+    Point point;
+    point.uvw = {0.25F, 0.25F, 0};
+    const auto normalOf = [&](float power) {
+        const NodeRef material = Node(NodeType::diffuseMaterial).set(Pin::normal, image().set(Pin::power, power));
+        const Vec3 normal = TextureCompiler(images).normalsOn(*material, Pin::normal)(point);
+        return std::vector{normal.x, normal.y, normal.z};
+    };
+    EXPECT_EQ(normalOf(0), (std::vector{0.5F, 0.5F, 1.F}));
+    EXPECT_EQ(normalOf(0.5F), (std::vector{0.75F, 0.25F, 0.5F}));
+    EXPECT_EQ(normalOf(1), (std::vector{1.F, 0.F, 0.F}));
+}
+
 // What hangs on a texture pin, with all its defaults.
 TEST(Textures, AreAllDrawn) {
     using enum NodeType;

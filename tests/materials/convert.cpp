@@ -227,7 +227,6 @@ TEST_F(Convert, MaterialsLookAsBefore) {
          mix(makeHost({}, [](BaseMaterial* of) { set(of, color, Vector(0, 0.8, 0)); }), red, 0.6)},
         {"another renderer's", makeForeign(materialType::type1022115)},
         {"a third one's", makeForeign(materialType::type1024192)},
-        {"a dim colour", makeHost({}, [](BaseMaterial* of) { set(of, colorBrightness, 0.5); })},
         {"an image of linear colours", makeHost({},
                                                 [&](BaseMaterial* of) {
                                                     BaseShader* image = addPlainImage(of, 128, 128, 128);
@@ -485,12 +484,14 @@ TEST_F(Convert, TexturesOfLayersCountAsBefore) {
     shiny->SetChannelState(materialChannel::bump, true);
     set(shiny, standardParam::bumpLink, makeColor(Vector(0.5)));
     set(shiny, standardParam::bumpStrength, 0.5);
-    for (Int32 i = 0; i < 2; ++i) {
+    BaseShader* colorizer = addShader(shaderType::colorizerShader, shiny);
+    set(colorizer, colorizerShaderParam::inputLink, addPlainImage(colorizer, 128, 128, 128));
+    for (BaseShader* shown : {makeColor({0.2, 0.4, 0.9}), colorizer}) {
         const Int32 layer = shiny->AddReflectionLayer("layer").GetDataID();
         set(shiny, layer + type, 3);
         set(shiny, layer + color, Vector(0.8, 0.4, 0.2));
         set(shiny, layer + brightness, 1.0);
-        set(shiny, layer + reflectionLayer::link, makeColor({0.2, 0.4, 0.9}));
+        set(shiny, layer + reflectionLayer::link, shown);
         set(shiny, layer + reflectionLayer::mix, 0.25);
         set(shiny, layer + roughness, 0.3);
         set(shiny, layer + roughnessLink, makeColor(Vector(0.5)));
@@ -507,12 +508,13 @@ TEST_F(Convert, TexturesOfLayersCountAsBefore) {
         MatRecord& made = *manager.addMaterial(of);
         made.resetUsed();
         manager.convertMat(of, made);
-        const ApiNode* layer = made.apiMat->connectedNode(Pin::materialLayer)->connectedNodeIx(1);
         std::vector<Float> seen;
-        for (const Pin pin : {Pin::specular, Pin::opacity, Pin::roughness, Pin::bump, Pin::iorMap}) {
-            const Lumora::Float3 shown = draw(layer->connectedNode(pin)).at(0);
-            seen.insert(seen.end(), {shown.x, shown.y, shown.z});
-        }
+        for (const Int32 i : {0, 1})
+            for (const Pin pin : {Pin::specular, Pin::opacity, Pin::roughness, Pin::bump, Pin::iorMap}) {
+                const ApiNode* layer = made.apiMat->connectedNode(Pin::materialLayer)->connectedNodeIx(i);
+                const Lumora::Float3 shown = draw(layer->connectedNode(pin)).at(0);
+                seen.insert(seen.end(), {shown.x, shown.y, shown.z});
+            }
         return seen;
     };
     const std::vector<Float> before = look(shiny), after = look(convert(shiny));

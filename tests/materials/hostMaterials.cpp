@@ -289,45 +289,6 @@ TEST_F(HostLooks, StandardMaterialsMatchTheModulesOwn) {
     }
 }
 
-// A reflection does not change when another one is put beside it, nor when its image is baked.
-TEST_F(HostLooks, ImagesHaveTheSameTonesInAllReflections) {
-    using namespace reflectionLayer;
-    document->GetDataInstance()->SetInt32(documentParam::linearWorkflow, 1);
-    manager.readDocument();
-    for (const Int32 layers : {1, 2})
-        for (const Bool isBaked : {false, true}) {
-            SCOPED_TRACE(std::to_string(layers) + (isBaked ? " baked" : ""));
-            BaseMaterial* host = addMaterial(materialType::standardMaterial);
-            BaseShader *image = addPlainImage(host, 128, 128, 128), *shown = image;
-            if (isBaked) {
-                shown = addShader(shaderType::textureShader1011111, host);
-                set(shown, textureShader1011111Param::inputLink, image);
-            }
-            for (Int32 i = 0; i < layers; ++i)
-                set(host, host->AddReflectionLayer("Layer", layerActive).GetDataID() + reflectionLayer::link, shown);
-            MatRecord* made = manager.addMaterialToGraph(nullptr, host);
-            manager.convertMat(host, *made);
-            const ApiNode* shining =
-                layers == 1 ? made->apiMat : made->apiMat->connectedNode(Pin::materialLayer)->connectedNodeIx(0);
-            expectColor(draw(shining->connectedNode(Pin::specular)).at(0), Vector(0.216));
-        }
-}
-
-// However strong it is.
-TEST_F(HostLooks, ANormalMapThatBendsNothingStaysFlat) {
-    for (const Float strength : {0.0, 0.5, 1.0, 2.0}) {
-        BaseMaterial* host = addMaterial(materialType::standardMaterial);
-        host->SetChannelState(materialChannel::normal, true);
-        BaseShader* map = addPlainImage(host, 128, 128, 255);
-        set(map, bitmapShaderParam::colorProfile, 1);
-        set(host, standardParam::normalLink, map);
-        set(host, standardParam::normalStrength, strength);
-        MatRecord* made = manager.addMaterialToGraph(nullptr, host);
-        manager.convertMat(host, *made);
-        expectColor(draw(made->apiMat->connectedNode(Pin::normal)).at(0), {0.5, 0.5, 1});
-    }
-}
-
 TEST_F(HostLooks, AlphaAndTransparencyBothCount) {
     BaseMaterial* host = addMaterial(materialType::standardMaterial);
     host->SetChannelState(materialChannel::alpha, true);

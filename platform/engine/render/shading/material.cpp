@@ -55,7 +55,7 @@ Texture index(Compiler& c, SharedNode n, Pin pin) {
 }
 
 Relief relief(Compiler& c, SharedNode n, Pin bump, Pin normal) {
-    return {c.on(n, bump), c.on(n, normal), n.input(bump) != nullptr, n.input(normal) != nullptr};
+    return {c.on(n, bump), c.normalsOn(n, normal), n.input(bump) != nullptr, n.input(normal) != nullptr};
 }
 
 Finish finish(Compiler& c, SharedNode n) {

@@ -51,7 +51,8 @@ constexpr unsigned kManyLookUps = 64; // from here on remembering costs less
 
 Texture TextureCompiler::compile(const NodeState& node) {
     if (isValueNode(node.type)) return triple(node.attribute(Attribute::value));
-    if (const auto known = compiled.find(&node); known != compiled.end()) {
+    auto& all = readsNormals ? compiledNormals : compiled;
+    if (const auto known = all.find(&node); known != all.end()) {
         lookUps += known->second.lookUps;
         return known->second.texture;
     }
@@ -64,7 +65,7 @@ Texture TextureCompiler::compile(const NodeState& node) {
         lookUps = 1;
     }
     --depth;
-    compiled.emplace(&node, Compiled{result, lookUps});
+    all.emplace(&node, Compiled{result, lookUps});
     lookUps += others;
     return result;
 }
@@ -79,6 +80,13 @@ Texture TextureCompiler::on(SharedNode shared, Pin pin) {
 Texture TextureCompiler::onInput(const NodeState& node, std::size_t input) {
     const NodeState* on = node.inputAt(input);
     return on ? compile(*on) : triple(defaultOf(node.type, input));
+}
+
+Texture TextureCompiler::normalsOn(SharedNode node, Pin pin) {
+    const bool before = std::exchange(readsNormals, true);
+    Texture texture = on(node, pin);
+    readsNormals = before;
+    return texture;
 }
 
 Texture passedOn(TextureCompiler& textures, const NodeState& node) {

@@ -84,13 +84,16 @@ public:
     Texture on(SharedNode node, Pin pin);
     Texture onInput(const NodeState& node, std::size_t input);
     Texture compile(const NodeState& node);
+    // Images on it hold directions: no gamma, and the weaker they are the flatter.
+    Texture normalsOn(SharedNode node, Pin pin);
 
     // Of a texture node: its projection, then its own transform.
     Projection projectionOf(SharedNode node);
     Projection projection(const NodeState& node); // that a projection node stands for
 
     ImageCache& images;
-    const float time;         // of the frame, in seconds
+    const float time; // of the frame, in seconds
+    bool readsNormals = false;
     bool followsTime = false; // something that was compiled looks different at another time
     std::unordered_map<const NodeState*, std::shared_ptr<Material>> materials; // of which others are mixed
     int materialsWithCaptures = 0;
@@ -100,7 +103,7 @@ private:
         Texture texture;
         unsigned lookUps; // of textures, for each of its own
     };
-    std::unordered_map<const NodeState*, Compiled> compiled;
+    std::unordered_map<const NodeState*, Compiled> compiled, compiledNormals;
     int depth = 0;
     unsigned lookUps = 0;
 };

@@ -12,7 +12,8 @@ using Node = const NodeState&;
 std::shared_ptr<const Image> pixelsOf(Compiler& c, Node node, std::size_t file = 0) {
     const NodeState* on = node.input(Pin::colorSpace);
     const Image::Curve curve = curveOf(on ? integer(*on, Attribute::colorSpace) : namedColorSpace::linearSRgb);
-    return c.images.get(node, curve, curve == Image::Curve::gamma ? number(node, Pin::gamma) : 1, file);
+    const bool hasGamma = curve == Image::Curve::gamma && !c.readsNormals;
+    return c.images.get(node, curve, hasGamma ? number(node, Pin::gamma) : 1, file);
 }
 
 // Where a lamp's measured light is looked up: by the angle to its axis.
@@ -26,12 +27,13 @@ template <class Look>
 Texture shown(Compiler& c, Node node, Look look) {
     const Texture power = c.on(node, Pin::power);
     const bool invert = flag(node, Pin::invert);
+    const Vec3 none = c.readsNormals && node.type == NodeType::imageTexture ? Vec3{0.5F, 0.5F, 1} : Vec3{};
     return Texture::Function([=, type = node.type](const Point& p) {
         const Texel t = look(p);
         const Vec3 v = type == NodeType::alphaImageTexture       ? Vec3{t.alpha}
                        : type == NodeType::greyscaleImageTexture ? Vec3{luminance(t.color)}
                                                                  : t.color;
-        return power(p) * (invert ? Vec3{1} - v : v);
+        return lerp(none, invert ? Vec3{1} - v : v, power(p));
     });
 }
 
