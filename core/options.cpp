@@ -58,7 +58,7 @@ static constexpr setting::Row<P> kOptions[] = {
     {.field = member<&P::objectMotionBlur>, .id = 37, .reset = true},
     {.field = member<&P::vertexMotionBlur>, .id = 38, .reset = true, .missing = false},
     {.field = member<&P::showCudaErrors>, .id = 42, .reset = true, .gadget = 13146, .look = {"Show Cuda errors", kNoEffect}, .after = After::store},
-    {.field = member<&P::defaultEnvColor>, .id = 43, .reset = Vector(0.6), .missing = Vector(0.7), .gadget = 13130, .look = {"Default environment color", kNoEffect}, .after = After::redrawViews},
+    {.field = member<&P::defaultEnvColor>, .id = 43, .reset = Vector(0.6), .missing = Vector(0.7), .gadget = 13130, .look = {"Default environment color", "The light around a scene that has neither a sky nor an environment tag. Each scene has its own."}, .after = After::redrawViews},
     {.field = member<&P::safeLineColor>, .id = 134, .reset = Vector(0.2), .gadget = 13131, .look = {"Safe line"}, .after = After::redrawViews},
     {.field = member<&P::viewerBackground>, .id = 135, .reset = Vector(0.04), .gadget = 13132, .look = {"Background"}, .after = After::redrawViews},
     {.field = member<&P::luminanceMultiplier>, .id = 44, .reset = 1.0, .gadget = 13129, .look = {"Luminance multiplier", "How brightly the host's glowing materials shine.", {0.01, 100, 0.01}}, .after = After::store},

@@ -132,7 +132,7 @@ static const Page kSettings[] = {
     {.file = "deep.html", .title = "Info channels", .text = "Shows facts instead of light: normals, depth, positions, ids, texture coordinates.", .settings = {13027}},
     {.file = "ci.html", .title = "Camera imager", .text = "From light to a picture: exposure, colour response, white balance, noise removal and colour tables. Nothing is rendered anew when these change.", .settings = {1224, 13038, 13039, 13036, 13034}},
     {.file = "post.html", .title = "Post-processing", .text = "Glow and glare around what is very bright.", .settings = {13037}},
-    {.file = "set-env.html", .title = "Environment", .text = "The light that surrounds a scene without a sky of its own. A sky object with an environment tag, or a daylight tag, replaces it."},
+    {.file = "set-env.html", .title = "Environment", .text = "The light that surrounds a scene without a sky of its own. A sky object with an environment tag, or a daylight tag, replaces it.", .settings = {13010}},
     {.file = "set-c4d.html", .title = "C4D shaders", .text = "The host's own shaders that have no counterpart in the engine are baked to images. Here you choose how large these are; a shader can have a size of its own.", .settings = {13116}},
     {.file = "set-dev.html", .title = "Devices", .text = "Which graphics cards render, which ones show their work, and which ones leave time for the rest of the program. Changes hold for all documents."},
     {.file = "set-oth.html", .title = "Options", .text = "These belong to the module and not to a document.", .options = true},

@@ -466,10 +466,14 @@ std::vector<Parameter> settingsOf(const Page& page) {
     settings.setDoc(document.get(), false);
     settings.reset();
     PluginPrefs prefs;
+    prefs.defaultEnvColor = settings.envClr; // the window shows that of the scene
     std::vector<Parameter> all;
-    for (const Int32 id : page.settings)
+    for (const Int32 id : page.settings) {
         for (const setting::Page& each : setting::pages())
             if (each.id == id) addPage(all, page, each, setting::findSection(String(each.section))->rows, settings);
+        for (const setting::Page& each : optionPages())
+            if (each.id == id) addPage(all, page, each, optionRows(), prefs);
+    }
     if (page.options)
         for (const setting::Page& each : optionPages()) addPage(all, page, each, optionRows(), prefs);
     return all;

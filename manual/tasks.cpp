@@ -49,6 +49,7 @@ static const Page kTasks[] = {
      .scene = "label",
      .notes = {{"If",
                 {{"The label should have another shape than its polygons", "Drop a black and white image on it, and choose \"Assign To Opacity\": it vanishes where that is black."},
+                 {"The bottle has no polygons for a label", "Give the bottle a second texture tag with the label's material: flat projection, \"Tile\" off, and its frame where the label should be."},
                  {"There is another version", "Drop it on the label, and choose \"Assign To Diffuse\"."},
                  {"The image lies askew or too large", "In the host's texture tag, let it lie by texture coordinates (UVW)."}}}}},
     {.file = "task-glass.html", .title = "Glass and liquid", .text = "A liquid whose colour grows deeper where there is more of it.",

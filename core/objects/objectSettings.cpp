@@ -39,7 +39,8 @@ public:
             record.materialDirty += part->GetDirty(dirty::dirtyAll);
 
         const String selection = getPrmString(tag, textureTagParam::selection);
-        const Bool isLayer = isSeeThrough(material);
+        const Bool showsOnce = !getPrmBool(tag, textureTagParam::seamless, true), // nothing is beyond its one tile
+            isLayer = showsOnce || isSeeThrough(material);
         if (isLayer && (hasMainTag || std::ranges::count(covered, selection))) return addLayer(selection, tag);
         if (selection.IsEmpty()) {
             if (!isLayer || covered.empty()) record.selections.clear();

@@ -157,12 +157,8 @@ void list(const MenuEntry& menu, Int32 depth) {
 }
 
 const MenuEntry* findEntry(const MenuEntry& menu, const std::string& name) {
-    if (const auto id = readNumber(name)) return menu.find(Int32(*id));
-    for (const MenuEntry& each : menu.entries) {
-        if (each.kind == MenuEntry::entry && each.text.ToUtf8() == name) return &each;
-        if (const MenuEntry* found = findEntry(each, name)) return found;
-    }
-    return nullptr;
+    const auto id = readNumber(name);
+    return id ? menu.find(Int32(*id)) : menu.find(String(name));
 }
 
 void need(Bool done, const std::string& problem) {
@@ -427,9 +423,11 @@ void useMenu(Words& words, Menus& menus) {
 
 void answerNext(Words& words, Menus&) {
     const std::string kind = words.take("popup, yes, no, name, file or color");
-    if (kind == "popup")
-        answerPopup(Int32(words.number("the id of an entry")));
-    else if (kind == "yes" || kind == "no")
+    if (kind == "popup") {
+        const std::string entry = words.take("an entry");
+        const auto id = readNumber(entry);
+        id ? answerPopup(Int32(*id)) : answerPopup(String(entry));
+    } else if (kind == "yes" || kind == "no")
         answerYesNo(kind == "yes");
     else if (kind == "name")
         answerRename(words.take("a name"));

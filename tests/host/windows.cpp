@@ -731,6 +731,8 @@ TEST_F(WindowTest, QuestionsTakeTheirAnswersInTurn) {
     answerPopup(7);
     EXPECT_EQ(ShowPopupMenu(nullptr, 0, 0, menu), 7);
     EXPECT_EQ(ShowPopupMenu(nullptr, 0, 0, menu), 0); // dismissed
+    answerPopup("Seven");
+    EXPECT_EQ(ShowPopupMenu(nullptr, 0, 0, menu), 7);
     answerYesNo(true);
     EXPECT_TRUE(QuestionDialog("Sure?"));
     EXPECT_FALSE(QuestionDialog("Sure?"));

@@ -117,9 +117,11 @@ TEST_F(Stacks, DecalsWithoutTilesShowOnce) {
     EXPECT_EQ(getShare(true), 1);
     EXPECT_NEAR(getShare(false), 1.0 / 9, 0.03);
     label->SetParameter(nodes::universalMaterial::opacityLink, BaseLink()); // thin all over
-    label->SetParameter(nodes::universalMaterial::opacity, 0.9);
-    EXPECT_EQ(getShare(true), 1);
-    EXPECT_NEAR(getShare(false), 1.0 / 9, 0.03);
+    for (const Float opacity : {0.9, 1.0}) {
+        label->SetParameter(nodes::universalMaterial::opacity, opacity);
+        EXPECT_EQ(getShare(true), 1);
+        EXPECT_NEAR(getShare(false), 1.0 / 9, 0.03);
+    }
 }
 
 // It keeps the relief of whatever lies below, also below layers and in mixes.

@@ -13,6 +13,14 @@ const MenuEntry* MenuEntry::find(Int32 wanted) const {
     return nullptr;
 }
 
+const MenuEntry* MenuEntry::find(const String& wanted) const {
+    for (const MenuEntry& each : entries) {
+        if (each.kind == entry && each.text == wanted) return &each;
+        if (const MenuEntry* found = each.find(wanted)) return found;
+    }
+    return nullptr;
+}
+
 // A command shows its registered name and picture; objects are made by their type.
 MenuEntry readMenu(const MenuItem& menu) {
     MenuEntry read{.id = menu.id, .text = menu.text, .enabled = menu.enabled, .checked = menu.checked};

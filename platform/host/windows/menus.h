@@ -19,6 +19,7 @@ struct MenuEntry {
     std::vector<MenuEntry> entries;
 
     const MenuEntry* find(Int32 wanted) const; // an entry that can be chosen, at any depth
+    const MenuEntry* find(const String& wanted) const;
 };
 
 MenuEntry readMenu(const MenuItem& menu);       // of a menu bar, or the whole bar

@@ -3,6 +3,7 @@
 #include <deque>
 #include <mutex>
 #include <optional>
+#include <variant>
 
 #include "c4d/menu.h"
 #include "platform/host/windows/menus.h"
@@ -12,7 +13,7 @@ namespace {
 
 std::mutex mutex; // messages are shown from any thread
 std::vector<Question> asked;
-std::deque<Int32> popups;
+std::deque<std::variant<Int32, String>> popups;
 std::deque<Bool> yesNos;
 std::deque<String> names;
 std::deque<Filename> files;
@@ -47,7 +48,10 @@ std::vector<Question> askedQuestions() {
 }
 
 void answerPopup(Int32 id) {
-    give(popups, id);
+    give(popups, {id});
+}
+void answerPopup(const String& text) {
+    give(popups, {text});
 }
 void answerYesNo(Bool yes) {
     give(yesNos, yes);
@@ -69,7 +73,9 @@ Int32 ShowPopupMenu(SubDialog*, Int32 x, Int32 y, const BaseContainer& menu, Int
     question.flags = flags;
     std::lock_guard lock(mutex);
     if (!popups.empty()) {
-        if (readMenu(menu).find(popups.front())) question.chosen = popups.front();
+        const MenuEntry entries = readMenu(menu);
+        const auto find = [&](const auto& wanted) { return entries.find(wanted); };
+        if (const MenuEntry* entry = std::visit(find, popups.front())) question.chosen = entry->id;
         popups.pop_front();
     }
     asked.push_back(question);

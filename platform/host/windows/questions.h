@@ -16,6 +16,7 @@ struct Question {
 std::vector<Question> askedQuestions();
 
 void answerPopup(Int32 id); // a menu that does not offer the entry is dismissed
+void answerPopup(const String& text);
 void answerYesNo(Bool yes);
 void answerRename(const String& text);
 void answerFile(const Filename& path);
