@@ -104,7 +104,7 @@ String LightTreeView::GetName(void*, void*, void* item) {
     return getText(itemOf(item), LightList::nameColumn);
 }
 
-// A click on a light marks its pass too.
+// A click on a light marks its pass too, whose objects then show.
 void LightTreeView::Select(void*, void*, void* item, Int32 mode) {
     LightItem& each = itemOf(item);
     if (mode == selectMode::selectNew) {
@@ -113,7 +113,7 @@ void LightTreeView::Select(void*, void*, void* item, Int32 mode) {
         if (each.parent) each.parent->selected = true;
     }
     each.selected = mode != selectMode::selectRemove;
-    if (!each.parent) chosenPass = each.pass;
+    if (!each.parent || mode == selectMode::selectNew) chosenPass = each.pass;
     if (edit && !edit->item->selected) endEdit();
     selectionChanged = true;
 }

@@ -12,7 +12,7 @@ public:
     void show(BaseDocument* document, Bool markActive); // null: no lights
     const LightList& getLights() const { return list; }
 
-    Int32 chosenPass = 1; // the one whose name was clicked last
+    Int32 chosenPass = 1; // the one that was marked last
 
     void* GetNext(void* root, void* userData, void* item) override;
     void* GetPred(void* root, void* userData, void* item) override;

@@ -100,8 +100,9 @@ TEST_F(LightManagerTest, ValuesAreDraggedAndTypedInPlace) {
 TEST_F(LightManagerTest, ObjectsAreTakenOutOfAPass) {
     BaseTag* first = add(objectType::cube, "first")->MakeTag(pluginId::LumoraObjectTag);
     BaseTag* second = add(objectType::cube, "second")->MakeTag(pluginId::LumoraObjectTag);
+    addLight("lamp")->SetParameter(1165, 3);
     open();
-    constexpr Int32 kPass3 = 4;
+    constexpr Int32 kPass1 = 2, kPass3 = 4, kLamp = 5;
     ASSERT_TRUE(bench::click(*area, {60, yOf(kPass3)}));
     turn();
     ASSERT_TRUE(bench::setNodes(*manager, includeList, {second->GetObject()}));
@@ -111,6 +112,10 @@ TEST_F(LightManagerTest, ObjectsAreTakenOutOfAPass) {
     EXPECT_FALSE(getPrmBool(first, firstLightPass + 4, true));
     EXPECT_TRUE(getPrmBool(first, firstLightPass + 5, false));
     EXPECT_EQ(getPrmInt(second, lightPassMode, 0), Int32(lightPassesAll));
+    ASSERT_TRUE(bench::click(*area, {60, yOf(kPass1)}));
+    turn();
+    ASSERT_TRUE(bench::click(*area, {60, yOf(kLamp)})); // marks its pass
+    turn();
     ASSERT_TRUE(bench::setNodes(*manager, excludeList, {second->GetObject()}));
     turn();
     EXPECT_FALSE(getPrmBool(second, firstLightPass + 4, true));
