@@ -102,7 +102,7 @@ inline constexpr struct { Lumora::Pin pin; table::Text text; } kSentences[] = {
     {Lumora::Pin::saturateToWhite, "Very bright colours turn white, as they do on film: raise it when coloured lamps look like paint."},
     {Lumora::Pin::maxTonemapInterval, "The picture in the viewer refreshes at least this often."},
     {Lumora::Pin::whitePoint, "This colour becomes a neutral white: pick what should be white in a picture that is too yellow or too blue."},
-    {Lumora::Pin::denoise, "Smooths away the remaining noise: a clean picture from few samples, at the cost of the finest details."},
+    {Lumora::Pin::denoise, "Smooths away the remaining noise: a clean picture from few samples, at the cost of the finest details. In the viewer the button \"Denoised beauty\" shows it; final frames have a switch of their own."},
     {Lumora::Pin::denoiseVolumes, "Smooths smoke, clouds and fire by themselves, so that they keep their shape."},
     {Lumora::Pin::denoiseOnCompletion, "Only the finished picture is denoised. Off, the viewer also shows clean pictures on the way."},
     {Lumora::Pin::maxDenoiserInterval, "While it renders, the picture is denoised at least this often."},

@@ -335,6 +335,27 @@ TEST(Passes, DenoisingKeepsEdgesAgainstTheSky) {
     }
 }
 
+// By night too: a ball stays visible before a wall of its colour.
+TEST(Passes, DenoisingKeepsEdgesWithinAColor) {
+    LitScene scene;
+    scene.width = scene.height = 32;
+    scene.samples = 256;
+    scene.surroundings = {};
+    scene.imager.set(Pin::denoise, 1.F);
+    const NodeRef paint = material(NodeType::diffuseMaterial, Vec3{0.6F}),
+                  lamp =
+                      Node(NodeType::omniLight).set(Pin::power, 0.01F).set(Pin::emissionTexture, Node::color(Vec3{1}));
+    scene.objects = {wall(4, 4, paint), placed(ball(0.5F, paint), Render::at({0, 0, 0.6F})),
+                     placed(lamp, Render::at({-3, 0, 1}))};
+    const auto rendering = scene.render();
+    const PictureRef noisy = rendering->picture(renderPass::beauty, Encoding::linear),
+                     clean = rendering->picture(renderPass::denoisedBeauty, Encoding::linear);
+    float difference = 0;
+    for (int y = 0; y < 32; ++y)
+        for (int x = 0; x < 32; ++x) difference += std::abs(at(*clean, x, y) - at(*noisy, x, y)) / (32 * 32);
+    EXPECT_LT(difference, 0.12F * luminance(mean(*noisy)));
+}
+
 TEST(Passes, OutputsAreComposedOfPasses) {
     LitScene scene;
     const auto beauty = Node(NodeType::renderAovOutput).set(Pin::input, 0.F);

@@ -212,7 +212,7 @@ void Rendering::denoisePasses(Workers& workers) {
         if (source < 0) continue;
         if (albedo.empty()) {
             albedo = guide(kSurfaceColor);
-            normal = guide(renderPass::normalShading);
+            normal = guide(kSurfaceNormal);
         }
         auto clean = std::make_shared<const std::vector<float>>(
             denoise(pixels(source), albedo, normal, film.width(), film.height(), workers));

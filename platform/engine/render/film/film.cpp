@@ -246,6 +246,10 @@ std::vector<float> denoise(std::vector<float> picture, const std::vector<float>&
     const std::size_t count = std::size_t(width) * height;
     for (std::size_t i = 0; i < count; ++i) put(picture, i, at(picture, i) / color(i));
     removeSparks(picture, width, height);
+    // What is darker than this is alike. A picture taken by night has finer shades.
+    float mean = 0;
+    for (std::size_t i = 0; i < count; ++i) mean += std::min(luminance(at(picture, i)), 1.F) / float(count);
+    const float black = std::clamp(0.1F * mean, 1e-9F, 0.02F);
     std::vector<float> next = picture;
     for (int round = 0; round < kRounds; ++round, std::swap(picture, next)) {
         const int step = 1 << round;
@@ -265,9 +269,9 @@ std::vector<float> denoise(std::vector<float> picture, const std::vector<float>&
                         const Vec3 there = at(picture, j), turned = (normal.empty() ? Vec3{} : at(normal, j)) - side,
                                    tinted = color(j) - tint;
                         const float other = luminance(there),
-                                    off = std::abs(other - bright) / (tolerance * (bright + other + 0.02F));
+                                    off = std::abs(other - bright) / (tolerance * (bright + other + black));
                         const float w = kKernel[std::abs(dx)] * kKernel[std::abs(dy)] *
-                                        alike(off * off + 60 * dot(turned, turned) + 30 * dot(tinted, tinted));
+                                        alike(off * off + 20 * dot(turned, turned) + 30 * dot(tinted, tinted));
                         sum += there * w;
                         weights += w;
                     }

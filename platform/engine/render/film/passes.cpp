@@ -299,6 +299,7 @@ Vec3 fact(const Pass& pass, const FirstHit& hit, Sampler& sampler) {
         return halved(i.facing());
     case renderPass::normalSmooth:
         return halved(p.smoothNormal);
+    case kSurfaceNormal:
     case renderPass::normalShading:
         return halved(p.normal);
     case renderPass::normalTangent:
@@ -462,6 +463,7 @@ std::vector<Pass> requestedPasses(const NodeRef& target, TextureCompiler& textur
                 passes[i].source = d.source;
                 request(d.source, true);
                 request(kSurfaceColor, true);
+                request(kSurfaceNormal, true);
             }
     }
     return passes;

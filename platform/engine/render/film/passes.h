@@ -17,9 +17,10 @@ struct Route {
     int group = kAmbientGroup;
 };
 
-// A fact that only the denoiser asks for, which takes it out of the picture and puts it back: the share of light that
-// the first surface returns, or its own light. White where nothing is hit.
+// Facts that only the denoiser asks for. It takes the colour out of the picture and puts it back: the share of light
+// that the first surface returns, or its own light; white where nothing is hit. It keeps edges where surfaces turn.
 constexpr int kSurfaceColor = -2;
+constexpr int kSurfaceNormal = -6;
 constexpr int kDeepPass = -3;  // the distance of what a sample met first
 constexpr int kSky = -4;       // that the alpha channel leaves out of the picture
 constexpr int kRemainder = -5; // light that no other denoised pass shows
