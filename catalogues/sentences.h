@@ -58,7 +58,7 @@ inline constexpr struct { Lumora::Pin pin; table::Text text; } kSentences[] = {
     {Lumora::Pin::temperature, "The colour of the light in kelvin: 2,700 is a warm bulb, 6,500 the day, more is blue."},
     {Lumora::Pin::normalize, "Changes the colour alone. Off, hot light is far brighter than cool light, as in nature."},
     {Lumora::Pin::emissionTexture, "Colours the light: a plain colour, or the picture of a screen."},
-    {Lumora::Pin::distribution, "Where the light goes: an IES file of a real lamp, or a spotlight's cone."},
+    {Lumora::Pin::distribution, "Where the light goes: an IES file of a real lamp, or a spotlight's cone. \"Lumora Ies Light\" in the viewer's menu makes a lamp with an image texture here, which waits for the file."},
     {Lumora::Pin::surfaceBrightness, "Each spot shines alike, so that a larger lamp gives more light. Off, the power is shared out over the surface."},
     {Lumora::Pin::keepInstancePower, "A copy that is scaled gives as much light as the original."},
     {Lumora::Pin::doubleSided, "Shines from the back of its polygons too."},

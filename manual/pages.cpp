@@ -134,7 +134,12 @@ static const Page kSettings[] = {
     {.file = "post.html", .title = "Post-processing", .text = "Glow and glare around what is very bright.", .settings = {13037}},
     {.file = "set-env.html", .title = "Environment", .text = "The light that surrounds a scene without a sky of its own. A sky object with an environment tag, or a daylight tag, replaces it.", .settings = {13010}},
     {.file = "set-c4d.html", .title = "C4D shaders", .text = "The host's own shaders that have no counterpart in the engine are baked to images. Here you choose how large these are; a shader can have a size of its own.", .settings = {13116}},
-    {.file = "set-dev.html", .title = "Devices", .text = "Which graphics cards render, which ones show their work, and which ones leave time for the rest of the program. Changes hold for all documents."},
+    {.file = "set-dev.html", .title = "Devices", .text = "Which graphics cards render, which ones show their work, and which ones leave time for the rest of the program. Changes hold for all documents.",
+     .notes = {{"Of each card",
+                {{"Available devices", "It renders."},
+                 {"Use priority", "It follows \"Render priority\": when that is low, it leaves time for the rest of the program."},
+                 {"Image", "It turns the light into the picture, with exposure and colours."},
+                 {"Denoise", "It smooths away noise."}}}}},
     {.file = "set-oth.html", .title = "Options", .text = "These belong to the module and not to a document.", .options = true},
     {.file = "LumoraRenderer.html", .title = "Lumora Renderer", .text = "The settings of final frames in the render settings of a document: how long a frame may take, which passes are made and where they are saved, motion blur, and what happens to the host's own post effects.", .type = pluginId::VPrenderer},
 };
