@@ -130,6 +130,32 @@ TEST(Lamps, LightAFloorByTheirFormula) {
     }
 }
 
+// Wherever the scene lies, and however far the camera is.
+TEST(Lamps, LightWhatIsCloseToThem) {
+    const auto brightness = [](Vec3 place, float distance) {
+        const auto moved = [&](std::vector<float> matrix) {
+            for (std::size_t axis = 0; axis < 3; ++axis) matrix[4 * axis + 3] += place[int(axis)];
+            return matrix;
+        };
+        Scene scene;
+        scene.eye = place + Vec3{0, distance / 2, distance};
+        scene.look = place;
+        scene.fieldOfView = 1 / distance;
+        scene.width = scene.height = 4;
+        scene.objects = {
+            placed(wall(20, 20, material(NodeType::diffuseMaterial, Vec3{0.5F})),
+                   moved({1, 0, 0, 0, 0, 0, 1, 0, 0, -1, 0, 0})),
+            placed(Node(NodeType::quadLight).set(Pin::size, Vec3{0.2F, 0.2F, 0}).set(Pin::material, glowing(5)),
+                   moved(facingDown(0.2F)))};
+        return mean(*scene.picture()).y;
+    };
+    const float expected = brightness({}, 1);
+    EXPECT_GT(expected, 0.1F);
+    EXPECT_NEAR(brightness({}, 20), expected, 0.05F * expected);
+    EXPECT_NEAR(brightness({3, 0, 0}, 1), expected, 0.05F * expected);
+    EXPECT_NEAR(brightness({0, 0, 1000}, 1), expected, 0.05F * expected);
+}
+
 // A lamp of twice its size, seen from the front.
 TEST(Lamps, GlowAsTheirSwitchesSay) {
     const auto seen = [](NodeType type, Pin pin, bool on, float opacity = 1) {

@@ -452,10 +452,15 @@ void Integrator::addMirroredFacts(Path& path, const Interaction& i, const Bsdf& 
     }
 }
 
-// What reaches a point from a light that was chosen for it.
-Vec3 Integrator::visible(Path& path, const Vec3& from, const LightSample& light, const Medium* inside) const {
+// What reaches a point from a light that was chosen for it. The ray starts beside it, and ends before the lamp's own
+// body.
+Vec3 Integrator::visible(Path& path, const Vec3& point, const Vec3& from, const LightSample& chosen,
+                         const Medium* inside) const {
+    constexpr float kRounding = 1e-6F; // of places, by their distance from the origin
+    const LightSample light = seenFrom(from - point, chosen);
     Vec3 passed{1};
-    const float far = light.distance * (1 - 1e-4F);
+    const float size = maximum({std::abs(from.x), std::abs(from.y), std::abs(from.z)}),
+                far = std::max(0.F, light.distance * (1 - 1e-4F) - kRounding * size);
     const Ray ray{from, light.direction, 0, std::min(far, light.surroundings ? kernel.reach : far), path.ray.time};
     if (light.castsShadow) passed = world.transmittance(ray, path.sampler, kernel.alphaShadows);
     if (maximum(passed) > 0 && (inside || world.air || !world.volumes.empty()))
@@ -505,8 +510,7 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, in
     const Vec3 from = smooth ? i.point.lift + lifted(i.point, i.point.smoothNormal, light.direction)
                              : lifted(i.point, i.facing(), light.direction);
     const bool outwards = i.point.backSide && dot(light.direction, i.facing()) < 0;
-    Vec3 passed = visible(path, from, smooth ? seenFrom(from - i.point.position, light) : light,
-                          outwards ? nullptr : path.inside);
+    Vec3 passed = visible(path, i.point.position, from, light, outwards ? nullptr : path.inside);
     if (i.material->toon) passed = lerp(kernel.toonShadowAmbient, Vec3{1}, passed);
     const Vec3 arriving = light.radiance / light.pdf * (light.point ? 1 : misWeight(light.pdf, pdf));
     if (first) {
@@ -543,7 +547,8 @@ bool Integrator::catchShadow(Path& path, const Interaction& i) const {
         sampleLight(world, world.lightChoice, i.point.position, path.ray.time, pick, path.sampler.next2());
     const float cosine = dot(light.direction, i.facing());
     if (!(light.pdf > 0) || cosine <= 0) return true;
-    const float lit = luminance(visible(path, lifted(i.point, i.facing(), light.direction), light, path.inside));
+    const float lit =
+        luminance(visible(path, i.point.position, lifted(i.point, i.facing(), light.direction), light, path.inside));
     if (path.sampler.next() < lit) return true;
     path.clear = 0;
     return false;
@@ -597,7 +602,7 @@ bool Integrator::scatterInMedia(Path& path, float far) const {
         route.group = light.group;
         route.source = Route::emitter;
         add(path,
-            light.radiance * visible(path, at, light, path.inside) *
+            light.radiance * visible(path, at, at, light, path.inside) *
                 (p / light.pdf * (light.point ? 1 : misWeight(light.pdf, p))),
             route);
     }

@@ -56,7 +56,8 @@ private:
     void addLight(Path& path, const Interaction& i, const Bsdf& bsdf, int part, int parts) const;
     bool scatterInMedia(Path& path, float far) const;
     void addGlow(Path& path, const Media::Glow& glow) const;
-    Vec3 visible(Path& path, const Vec3& from, const LightSample& light, const Medium* inside) const;
+    Vec3 visible(Path& path, const Vec3& point, const Vec3& from, const LightSample& chosen,
+                 const Medium* inside) const;
     bool catchShadow(Path& path, const Interaction& i) const;
     bool isWithinAnother(Path& path, const Interaction& i, Surface& surface) const;
     void disperse(Path& path, const Material& glass, Surface& surface) const;
