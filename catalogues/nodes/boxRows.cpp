@@ -85,7 +85,7 @@ BoxRow toBoxRow(const Row& row, Int32 number) {
         made.accepts = acceptedCategories(row);
     }
     if (row.value < 0 || row.look & linkOnly) return made;
-    const Row& shown = row.look & colorControl ? (&row)[1] : row; // the colour of the channel
+    const Row& shown = row.look & colorControl ? colorOf(row) : row;
     made.value = shown.value + number;
     made.control = controlOf(shown);
     made.choices = row.boxChoices.empty() ? row.choices : row.boxChoices;

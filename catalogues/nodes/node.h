@@ -258,6 +258,9 @@ struct Row {
     Text help;        // one sentence: what it does to the picture, and when to touch it
 };
 Val fallback(const Row& row);
+inline const Row& colorOf(const Row& channel) { // `rows` compiles no channel without one
+    return (&channel)[1];
+}
 
 // A parameter that nobody shows or sends. Documents hold it, so a new node has it too.
 struct Start {

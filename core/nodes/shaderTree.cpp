@@ -65,7 +65,7 @@ static Bool letsThrough(const BaseList2D* node) {
     const auto row = std::ranges::find(table->rows, nodes::Input(Lumora::Pin::opacity), &nodes::Row::pin);
     if (row == table->rows.end() || !getPrmBool(node, row->toggle, true)) return false;
     if (getPrmLink(node, row->link)) return true;
-    const Vector color = row->kind == nodes::Kind::channel ? getPrmVector(node, (&*row)[1].value, {}) : Vector();
+    const Vector color = row->kind == nodes::Kind::channel ? getPrmVector(node, colorOf(*row).value, {}) : Vector();
     return color != Vector() ? color != Vector(1) : getPrmFloat(node, row->value, 1) != 1;
 }
 

@@ -162,7 +162,7 @@ void NodeTranslation::writeConstant(const Row& row, Pin pin) const {
 
 // A channel has a number, a shader and a colour, and most can mix the shader with one of the two.
 void NodeTranslation::writeChannel(const Row& row, Pin pin) const {
-    const Row &color = (&row)[1], &mix = (&row)[2];
+    const Row &color = colorOf(row), &mix = (&color)[1];
     const Float number = getPrmFloat(&source, row.value, fallback(row).toFloat());
     const auto sendNumber = [&](Float value) {
         if (ApiNode* inner = getInnerNode(node, pin, NodeType::floatTexture))

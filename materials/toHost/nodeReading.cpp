@@ -138,7 +138,7 @@ void NodeReading::readInput(const Row& row, Pin pin) const {
 
 // A channel's own value under a shader: it was sent as a mix.
 Bool NodeReading::readMix(const Row& row, const ApiNode& input) const {
-    const Row &color = (&row)[1], &mix = (&row)[2];
+    const Row &color = colorOf(row), &mix = (&color)[1];
     if (mix.kind != Kind::channelMix || input.type() != NodeType::mixTexture) return false;
     const Bool isNumber = mix.flags & mixesNumber;
     const auto isOwn = [](const ApiNode* value, NodeType type) {
@@ -160,7 +160,7 @@ Bool NodeReading::readMix(const Row& row, const ApiNode& input) const {
 
 // The colour of a channel wins over its number, and a shader over both.
 void NodeReading::readChannel(const Row& row, Pin pin) const {
-    const Row &color = (&row)[1], &mix = (&row)[2];
+    const Row &color = colorOf(row), &mix = (&color)[1];
     const ApiNode* input = node.connectedNode(pin);
     const Bool isInner = input && !input->graphOwned();
     const auto set = [&](Float number, const Vector& shade) {
