@@ -49,6 +49,7 @@ void MatManager::readDocument() {
     fps = document->GetFps();
     frame = Float64(time.GetFrame(fps));
     documentPath = document->GetDocumentPath();
+    unitScale = getDocUnitScale(document);
 }
 
 // ---- Types

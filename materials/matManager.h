@@ -32,6 +32,7 @@ public:
     BaseTime time;
     Float64 frame = 0;
     Int32 fps = 0;
+    Float unitScale = 0.01; // metres in a unit of the document
     Filename documentPath;
     BaseMaterial* updateChannelMaterial = nullptr; // named by another plug-in
 
@@ -42,7 +43,7 @@ public:
 
     void clear(); // also unbinds the document
     void setDocument(BaseDocument* document);
-    void readDocument(); // its time and colour settings, as they are now
+    void readDocument(); // its time, unit and colour settings, as they are now
 
     // ---- Records
     Int32 getCount() const { return Int32(records.size()); }

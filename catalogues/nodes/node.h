@@ -67,7 +67,7 @@ enum class Conversion : UInt8 {
     minusOne,
     toFloat,
     toLinear,
-    length, // times the scene's unit scale
+    length, // times the unit of the document
     negateZ,
     twice, // one number for both halves
     x,     // the halves of a pair

@@ -2,7 +2,6 @@
 #include "materials/toEngine/hostMaterial.h"
 
 #include "core/bakeSettings.h"
-#include "core/flags.h"
 #include "core/nodes/parameter.h"
 #include "core/pluginPrefs.h"
 #include "materials/toEngine/colorNodes.h"
@@ -111,7 +110,7 @@ private:
         setPin(*medium, Pin::stepLength, kStep);
         if (ApiNode* density = medium->connectedNode(Pin::scale)) setAttribute(*density, Attribute::value, length);
         MatManager::setColorPin(medium, Pin::radius,
-                                depth * (getPrmFloat(&shader, subsurfaceShaderParam::scale, 1) * sceneScale));
+                                depth * (getPrmFloat(&shader, subsurfaceShaderParam::scale, 1) * manager.unitScale));
         MatManager::setColorPin(medium, Pin::albedo, length > 0 ? tint * depth / length : Vector());
         connect(Pin::medium, medium);
         MatManager::setColorPin(&node, Pin::transmission, Vector(1));
@@ -140,7 +139,7 @@ private:
 
         connect(Pin::transmission, clear);
         setPin(node, Pin::indexOfRefraction, index);
-        const Float distance = read(absorptionDistance, 1) * sceneScale;
+        const Float distance = read(absorptionDistance, 1) * manager.unitScale;
         if (getPrmVector(&material, absorptionColor, Vector(1)) != Vector(1)) {
             if (ApiNode* medium = make(absorptionColor, NodeType::absorptionMedium)) {
                 MatManager::setColorPin(medium, Pin::absorption, readColor(absorptionColor, Vector(1), 1));
@@ -174,7 +173,8 @@ private:
             connectNode(*displacement, Pin::texture, height);
         record.running.displaces = false;
         record.hostShaderWay = getHostShaderWay(); // the size of baked images is the level of detail
-        setPin(*displacement, Pin::amount, read(displacementStrength, 1) * read(displacementHeight, 0.1) * sceneScale);
+        setPin(*displacement, Pin::amount,
+               read(displacementStrength, 1) * read(displacementHeight, 0.1) * manager.unitScale);
         const Int32 edge = shdTextSize;
         setPin(*displacement, Pin::levelOfDetail, edge >= 2 ? Int32(std::bit_width(UInt32(edge))) - 1 : 0);
         const Int32 type = getPrmInt(&material, displacementType, 0);

@@ -2,7 +2,6 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
-#include "core/flags.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/numberText.h"
@@ -217,7 +216,7 @@ void sendGradientInputs(const ShaderCall& call, ApiNode& script) {
     const auto readFloat = [&](Int32 id, Float missing = 0) { return getPrmFloat(call.shader, id, missing); };
     const auto readPlace = [&](Int32 id) {
         const Vector place = getPrmVector(call.shader, id, {});
-        return Vector(place.x, place.y, -place.z) * Float(sceneScale);
+        return Vector(place.x, place.y, -place.z) * call.manager.unitScale;
     };
     setInput(script, "type", readInt(type, firstType) - firstType);
     setInput(script, "space", readInt(space, firstSpace) - firstSpace);
@@ -226,7 +225,7 @@ void sendGradientInputs(const ShaderCall& call, ApiNode& script) {
     setInput(script, "absolute", Int32(!getPrmBool(call.shader, absolute, false)));
     setInput(script, "angle", readFloat(angle) * 180 / std::numbers::pi);
     setInput(script, "turbulence", readFloat(turbulence));
-    setInput(script, "radius", readFloat(radius, 1) * sceneScale);
+    setInput(script, "radius", readFloat(radius, 1) * call.manager.unitScale);
     setInput(script, "t", getSeconds(call.manager) * readFloat(frequency) / 3);
     setInput(script, "octaves", readFloat(octaves));
     setInput(script, "scale", readFloat(scale, 1));
@@ -298,7 +297,7 @@ ApiNode* translateNoiseByScript(const ShaderCall& call, const Noise& noise) {
     setInput(*node, "brigh", read(brightness));
     setInput(*node, "contrast", read(contrast));
     setInput(*node, "cycles", 2 * read(cycles));
-    setInput(*node, "sceneScale", sceneScale / kUsualScale);
+    setInput(*node, "sceneScale", call.manager.unitScale / kUsualScale);
     setInput(*node, "t", seconds * noise.speed / 3);
     return node;
 }

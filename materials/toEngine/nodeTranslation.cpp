@@ -2,7 +2,6 @@
 
 #include "catalogues/nodes/boxRows.h"
 #include "core/engine/enginePin.h"
-#include "core/flags.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
 #include "materials/toEngine/shaderTranslation.h"
@@ -92,7 +91,7 @@ void NodeTranslation::writeValue(const Row& row) const {
         const Float value = readNumber(source, row.value, missing.toFloat());
         if (row.conversion == Conversion::truncate) return send(row, truncated(value));
         if (row.conversion == Conversion::twice) return send(row, Lumora::Int2{truncated(value), truncated(value)});
-        return send(row, row.conversion == Conversion::length ? value * sceneScale : value);
+        return send(row, row.conversion == Conversion::length ? value * manager.unitScale : value);
     }
     case Val::Type::vector: {
         Vector value = getPrmVector(&source, row.value, missing.number);

@@ -3,7 +3,6 @@
 #include "catalogues/pluginIds.h"
 #include "core/engine/boxLayout.h"
 #include "core/engine/enginePin.h"
-#include "core/flags.h"
 #include "core/nodes/parameter.h"
 #include "materials/osl/osl.h"
 #include "materials/toEngine/shaderTranslation.h"
@@ -53,8 +52,7 @@ void lockScale(const BaseList2D* node, Vector& scale) {
 }
 
 // A picture thrown from an object keeps its scale.
-void takeReference(Placement& placement, const BaseList2D* reference, Bool isThrown) {
-    const Float unit = sceneScale;
+void takeReference(Placement& placement, const BaseList2D* reference, Bool isThrown, Float unit) {
     if (reference->IsInstanceOf(baseType::object)) {
         const Matrix matrix = static_cast<const BaseObject*>(reference)->GetMg();
         const Vector angles = toDegrees(MatrixToHPB(matrix, rotationOrder::orderHpb));
@@ -135,7 +133,7 @@ void placeProjection(const NodeTranslation& t) {
 
     Placement placement = readPlacement(&source, rotationX, scaleX, translationX);
     if (!isThrown && getPrmBool(&source, scaleLock, false)) placement.scale = Vector(placement.scale.x);
-    if (placedBy) takeReference(placement, placedBy, isThrown);
+    if (placedBy) takeReference(placement, placedBy, isThrown, manager.unitScale);
     sendPlacement(*transform, placement, getPrmInt(&source, order, 0));
 }
 

@@ -328,13 +328,15 @@ TEST_F(HostLooks, ChannelsThatAreSwitchedOffLeaveNoTrace) {
     }
 }
 
-// The same things in documents of several units look the same.
+// The same things in documents of several units look the same, whichever of them the live render shows.
 TEST_F(HostLooks, LengthsCountInTheUnitOfTheDocument) {
     using namespace standardParam;
-    const Float usual = sceneScale;
     std::vector<Float> expected;
     for (const Float unit : {0.01, 1.0, 0.001}) {
-        sceneScale = unit;
+        UnitScaleData metres;
+        metres.metres = unit;
+        document->GetDataInstance()->SetCustomData(documentParam::unitScale, metres);
+        manager.readDocument();
         BaseMaterial *rock = addMaterial(materialType::standardMaterial),
                      *glass = addMaterial(materialType::standardMaterial),
                      *skin = addMaterial(materialType::standardMaterial);
@@ -362,7 +364,6 @@ TEST_F(HostLooks, LengthsCountInTheUnitOfTheDocument) {
         for (std::size_t i = 0; i < lengths.size(); ++i) EXPECT_NEAR(lengths[i], expected[i], 1e-5) << unit << " " << i;
     }
     EXPECT_NEAR(expected[0], 0.2, 1e-6);
-    sceneScale = usual;
 }
 
 // Whatever else the material has, and whether another layer is there that is off.
