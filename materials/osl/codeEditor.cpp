@@ -150,7 +150,7 @@ Bool OslCodeDialog::CoreMessage(Int32 id, const BaseContainer&) {
     const BaseList2D* node = id == coreMessage::EVMSG_CHANGE ? getNode() : nullptr;
     if (!node) return true;
     if (node->GetDirty(dirty::dirtyData) != lastDataChange) readCode();
-    setMessage(getPrmString(node, oslSlot::messages));
+    showMessages();
     return true;
 }
 
@@ -177,7 +177,10 @@ BaseList2D* OslCodeDialog::getNode() {
     return node && hasOslScript(*node) ? node : nullptr;
 }
 
-void OslCodeDialog::setMessage(const String& text) {
+void OslCodeDialog::showMessages() {
+    const BaseList2D* node = getNode();
+    const Bool isKnown = textOf(*this, codeText) == getPrmString(node, oslSlot::code);
+    const String text = isKnown ? getPrmString(node, oslSlot::messages) : String();
     if (textOf(*this, messageText) != text) SetString(messageText, text);
 }
 
@@ -189,7 +192,7 @@ void OslCodeDialog::readCode() {
         SetString(codeText, code);
         lastTyped = kNever;
     }
-    setMessage(getPrmString(node, oslSlot::messages));
+    showMessages();
 }
 
 void OslCodeDialog::assignCode(Bool reset) {
@@ -202,7 +205,7 @@ void OslCodeDialog::assignCode(Bool reset) {
     node->SetDirty(dirty::dirtyAll);
     RequestUpdate(updateOfMaterials);
     learnOslInputs(node); // when no render follows
-    setMessage(getPrmString(node, oslSlot::messages));
+    showMessages();
     lastDataChange = node->GetDirty(dirty::dirtyData);
     EventAdd();
 }
@@ -269,11 +272,16 @@ void OslCodeDialog::saveScript() {
 
 // ---- The text alone: the node gets it with the next edit or compile
 
+void OslCodeDialog::changeText(const String& code) {
+    SetString(codeText, code);
+    showMessages();
+}
+
 void OslCodeDialog::replaceText() {
     const String search = textOf(*this, searchText);
     if (search.IsEmpty()) return;
     String code = textOf(*this, codeText);
-    if (code.ReplaceAll(search, textOf(*this, replacementText)) > 0) SetString(codeText, code);
+    if (code.ReplaceAll(search, textOf(*this, replacementText)) > 0) changeText(code);
 }
 
 void OslCodeDialog::convertText() {
@@ -281,7 +289,7 @@ void OslCodeDialog::convertText() {
                                          {".z", "[2]"},      {".r", "[0]"},      {".g", "[1]"}, {".b", "[2]"}};
     String code = textOf(*this, codeText);
     for (const auto& [word, replacement] : kWords) code = replaceWholeWords(code, word, replacement);
-    if (!code.IsEmpty()) SetString(codeText, code);
+    if (!code.IsEmpty()) changeText(code);
 }
 
 // ---- For the nodes
@@ -294,5 +302,5 @@ void showInOslEditor(BaseList2D* node) {
     const std::shared_ptr<OslCodeDialog> editor = std::atomic_load(&oslCodeDlg);
     if (!editor || !editor->IsOpen()) return;
     if (!editor->getNode()) editor->setNode(node);
-    if (editor->getNode() == node) editor->setMessage(getPrmString(node, oslSlot::messages));
+    if (editor->getNode() == node) editor->showMessages();
 }

@@ -8,7 +8,7 @@ class OslCodeDialog : public GeDialog {
 public:
     void setNode(BaseList2D* node); // null: none. A node that has no script is refused.
     BaseList2D* getNode();          // when it lives in the active document
-    void setMessage(const String& text);
+    void showMessages();            // of the node; none when the text is one that it does not have yet
 
     Bool CreateLayout() override;
     Bool InitValues() override;
@@ -32,6 +32,7 @@ private:
     void fillScripts();
     void loadScript();
     void saveScript();
+    void changeText(const String& code);
     void replaceText();
     void convertText();
 };

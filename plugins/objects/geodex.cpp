@@ -270,7 +270,9 @@ private:
         {
             const UndoStep step(object.GetDocument());
             recordChange(&object);
-            object.GetDataInstance()->SetString(oslSlot::code, convertGlslToOsl(code, true));
+            BaseContainer& values = *object.GetDataInstance();
+            values.SetString(oslSlot::code, convertGlslToOsl(code, true));
+            for (const Int32 slot : {oslSlot::messages, oslSlot::shownMessages}) values.SetString(slot, {}); // outdated
             object.SetDirty(dirty::dirtyAll);
         }
         EventAdd();

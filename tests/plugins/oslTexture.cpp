@@ -3,6 +3,7 @@
 #include "core/dialogs.h"
 #include "core/files/textFile.h"
 #include "materials/materialPreview.h"
+#include "materials/osl/osl.h"
 #include "materials/osl/scriptFolder.h"
 #include "tests/plugins/nodeTest.h"
 
@@ -111,6 +112,41 @@ TEST_F(OslTexture, ConvertsItsCodeInOneUndoStep) {
     EXPECT_TRUE(code().Contains("\n    out = 0.5;"));
     document->DoUndo();
     EXPECT_EQ(code(), glsl);
+}
+
+// Errors are those of the code that stands there.
+TEST_F(OslTexture, ConvertedCodeLosesItsFormerErrors) {
+    enum : Int32 { codeText = 1001, compile = 1003, messages = 1005, convert = 1012 };
+    constexpr Int32 kShapeFromGlsl = 4124;
+    const String glsl = "shader s(output color out = 0) { vec3 a = 0; out = a; }";
+    press(node, 3715);
+    GeDialog* editor = bench::findWindow(oslEditorWindow);
+    ASSERT_TRUE(editor);
+    const auto shown = [&] {
+        String text;
+        editor->GetString(messages, text);
+        return text;
+    };
+    bench::type(*editor, codeText, glsl);
+    bench::settle();
+    EXPECT_TRUE(shown().Contains("error")) << shown().ToUtf8();
+    bench::press(*editor, convert);
+    EventAdd();
+    bench::settle();
+    EXPECT_EQ(shown(), String());
+    EXPECT_EQ(code(), glsl);
+    bench::press(*editor, compile);
+    bench::settle();
+    EXPECT_TRUE(shown().Contains("Compilation OK")) << shown().ToUtf8();
+
+    BaseList2D* shape = BaseList2D::Alloc(pluginId::GeodexObject);
+    document->InsertObject(static_cast<BaseObject*>(shape));
+    shape->SetParameter(DescID(oslSlot::code), String("float DE(vec3 p) { return length(p) - 1; }"));
+    shape->GetDataInstance()->SetInt32(oslSlot::compileRequest, oslRequest::compile);
+    AttributeView({shape}).describe();
+    EXPECT_TRUE(getPrmString(shape, oslSlot::messages).Contains("error"));
+    press(shape, kShapeFromGlsl);
+    EXPECT_EQ(getPrmString(shape, oslSlot::messages), String());
 }
 
 TEST_F(OslTexture, TypingIsUndoneInSteps) {
