@@ -5,6 +5,7 @@
 #include "store/package.h"
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <fstream>
 #include <random>
@@ -174,6 +175,30 @@ TEST_F(Packages, FilesTravelInPackages) {
         EXPECT_EQ(std::filesystem::path(found).filename(), "leaf.png");
         EXPECT_EQ(read(found), name == std::string("scene.ivex") ? content : "") << name;
     }
+}
+
+TEST_F(Packages, UnpackedFilesStayForAMonth) {
+    const std::string picture = file("moss.png");
+    make(NodeType::imageTexture)->set(Attribute::fileName, picture, true);
+    std::ofstream(picture) << "moss";
+    ASSERT_TRUE(ApiProjectManager::saveProjectAs(file("scene.ivex").c_str()));
+    std::filesystem::remove(picture);
+    const auto load = [&] {
+        ApiRootNodeGraph* package = ApiRootNodeGraph::create(kVersion);
+        EXPECT_TRUE(package->importFromFile(file("scene.ivex").c_str(), kVersion));
+        return std::filesystem::path(package->findFirstNode(NodeType::imageTexture)->getString(Attribute::fileName));
+    };
+    const auto folder = load().parent_path(), older = folder.parent_path() / ("old" + std::to_string(getpid())),
+               newer = folder.parent_path() / ("new" + std::to_string(getpid()));
+    const auto now = std::filesystem::file_time_type::clock::now();
+    for (const auto& [path, days] : {std::pair(folder, 40), {older, 40}, {newer, 20}}) {
+        std::filesystem::create_directories(path / "leaves");
+        std::filesystem::last_write_time(path, now - std::chrono::days(days));
+    }
+    EXPECT_EQ(read(load().string()), "moss"); // which is needed again
+    EXPECT_FALSE(std::filesystem::exists(older));
+    EXPECT_TRUE(std::filesystem::exists(newer));
+    for (const auto& path : {folder, newer}) std::filesystem::remove_all(path);
 }
 
 TEST_F(Packages, ExportsFollowTheSceneOverTime) {

@@ -8,6 +8,7 @@
 #include "store/values.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <cstring>
 #include <limits>
@@ -301,16 +302,33 @@ void compileAgain(Package::Item& item) {
     if (const OslResult result = compileOsl(source); result.ok) item.script = result.script;
 }
 
-// Where the content of a file lies that this machine lacks. Each content has a folder of its own.
+// Of the files that packages brought and this machine lacks. Each content has a folder of its own below.
+std::filesystem::path unpackedFolder() {
+    std::error_code error;
+    return std::filesystem::temp_directory_path(error) / "lumora-packages";
+}
+
+// Other renders, and scenes that were exported, may still need what was unpacked lately.
+void removeOldFiles() {
+    constexpr std::chrono::days kKept(30);
+    const auto oldest = std::filesystem::file_time_type::clock::now() - kKept;
+    std::error_code error;
+    std::vector<std::filesystem::path> old;
+    for (const auto& entry : std::filesystem::directory_iterator(unpackedFolder(), error))
+        if (const auto used = entry.last_write_time(error); !error && used < oldest) old.push_back(entry.path());
+    for (const auto& folder : old) std::filesystem::remove_all(folder, error);
+}
+
+// Where the content lies then.
 std::string unpackFile(const std::string& name, const std::vector<char>& content) {
     const std::string bare = name.substr(name.find_last_of("/\\") + 1);
     if (bare.empty() || bare == "." || bare == "..") return name;
     Checksum checksum;
     checksum.add(content.data(), content.size());
     std::error_code error;
-    const std::filesystem::path folder =
-        std::filesystem::temp_directory_path(error) / "lumora-packages" / std::to_string(checksum.value());
+    const std::filesystem::path folder = unpackedFolder() / std::to_string(checksum.value());
     std::filesystem::create_directories(folder, error);
+    std::filesystem::last_write_time(folder, std::filesystem::file_time_type::clock::now(), error);
     const std::filesystem::path path = folder / bare;
     if (std::ifstream known = openRegular(path, content.size());
         known && std::equal(content.begin(), content.end(), std::istreambuf_iterator<char>(known), {}))
@@ -341,6 +359,7 @@ void readFiles(Reader& in, const std::vector<std::shared_ptr<AttributeData>>& da
             if (auto* texts = std::get_if<std::vector<std::string>>(&each->values))
                 std::ranges::replace(*texts, name, path);
     }
+    removeOldFiles();
 }
 
 Package read(Reader& in) {
