@@ -472,7 +472,7 @@ public:
         // A modal window gets what comes next, until it is closed.
         answerModal([this](GeDialog& dialog) {
             try {
-                while (dialog.IsOpen() && next < this->all.size()) runNext();
+                while (dialog.IsOpen() && hasNext()) runNext();
             } catch (const Failure& caught) { // it must not pass through the module
                 failure = caught;
                 next = this->all.size();
@@ -482,11 +482,12 @@ public:
     ~Actions() { answerModal(nullptr); }
 
     void run() {
-        while (next < all.size()) runNext();
+        while (hasNext()) runNext();
         if (failure) throw *failure;
     }
 
 private:
+    Bool hasNext() const { return next < all.size() && !quitAsked(); }
     void runNext() {
         const Action& action = all[next++];
         std::string error;
@@ -563,8 +564,8 @@ void run(const Options& options) {
     prepare(document, options);
     Actions(options.actions).run();
     if (options.live.empty() && options.render.empty() && options.actions.empty()) listScene(document);
-    if (!options.live.empty()) renderLive(document, options);
-    if (!options.render.empty()) renderFrames(document, options);
+    if (!options.live.empty() && !quitAsked()) renderLive(document, options);
+    if (!options.render.empty() && !quitAsked()) renderFrames(document, options);
     if (const std::string failure = findFailure(); !failure.empty()) throw Failure{failure};
 }
 

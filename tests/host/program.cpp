@@ -33,6 +33,14 @@ TEST(Program, ListsWhatAPluginRegisters) {
     EXPECT_NE(listed.text.find("custom GUI  2000009  Sample GUI\n"), std::string::npos);
 }
 
+TEST(Program, DoesNothingMoreOnceItWasToldToQuit) {
+    const TestHome home;
+    const std::string before = home.path + "/before.c4d", after = home.path + "/after.c4d";
+    EXPECT_EQ(run(kSample + "--save " + before + " --command 12104 --save " + after).status, 0);
+    EXPECT_TRUE(GeFExist(Filename(before)));
+    EXPECT_FALSE(GeFExist(Filename(after)));
+}
+
 TEST(Program, SaysWhatIsWrongInOneLine) {
     const struct {
         std::string arguments, text;

@@ -35,5 +35,5 @@ private:
 const SessionOptions& sessionOptions();
 void setGuiForbidden(Bool forbidden);
 const std::vector<Filename>& pluginFolders();
-void askToQuit(); // the host ends once the running callback has returned
+void askToQuit(); // once the running callback has returned, whoever runs the session ends it
 Bool quitAsked();
