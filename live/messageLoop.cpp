@@ -293,7 +293,7 @@ Bool copySettings(lumoraLive&, Value, Value) {
 
 Bool pasteSettings(lumoraLive&, Value, Value) {
     BaseContainer* settings = liveSettings->getContainer();
-    if (!settings || settingsClipboard->GetCount() == 0) return true;
+    if (!settings || settingsClipboard->GetCount() == 0 || *settings == *settingsClipboard) return true;
     recordDocument(liveSettings->getDoc());
     *settings = *settingsClipboard;
     EventAdd();
@@ -307,10 +307,7 @@ Bool copySettingsToVideoPost(lumoraLive&, Value, Value) {
     if (!videoPost || !liveSettings->getContainer()) return true;
     BaseContainer others = liveSettings->getOwnValues(); // documents of older versions have switches of passes too
     for (const auto& row : setting::passOptions) others.RemoveData(row.id);
-    const UndoStep step(videoPost->GetDocument());
-    recordChange(videoPost);
-    copyContainerRange(&others, videoPost->GetDataInstance(), kFirst, kLast);
-    videoPost->SetDirty(dirty::dirtyData);
+    changeValues(videoPost, [&](BaseContainer& values) { copyContainerRange(&others, &values, kFirst, kLast); });
     EventAdd();
     return true;
 }

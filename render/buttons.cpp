@@ -139,6 +139,7 @@ void addAov(BaseVideoPost* videoPost) {
 
 void removeLastAov(BaseVideoPost* videoPost) {
     const BaseList2D* last = nullptr;
+    if (getAovCount(videoPost) == 0) return;
     for (Int32 i = 0; i < getAovCount(videoPost); ++i)
         if (const BaseList2D* aov = getAov(videoPost, i)) last = aov;
     change(videoPost, [&] { last ? removeRenderAov(videoPost, last) : clearRenderAovs(videoPost); });
@@ -146,14 +147,15 @@ void removeLastAov(BaseVideoPost* videoPost) {
 
 // The switches of older documents, for beauty and light passes. They count once they are converted.
 void switchOldPasses(BaseVideoPost* videoPost, Bool on) {
-    change(videoPost, [&] {
+    changeValues(videoPost, [&](BaseContainer& values) {
         for (const RenderPassEntry& pass : liveSettings->passes) {
             const Int32 id = pass.renderPassId;
             if (id <= Lumora::renderPass::postProcessing ||
                 (id >= Lumora::renderPass::shadow && id <= Lumora::renderPass::volumeZDepthBack))
-                videoPost->GetDataInstance()->SetBool(pass.containerId, on);
+                values.SetBool(pass.containerId, on);
         }
     });
+    noteAovChange(videoPost);
 }
 
 void convertOldPasses(BaseVideoPost* videoPost) {
@@ -170,22 +172,24 @@ void takeViewerRegion(BaseVideoPost* videoPost) {
                                               {topBorder, borders.top},
                                               {rightBorder, borders.right},
                                               {bottomBorder, borders.bottom}};
-    change(videoPost, [&] {
+    changeValues(videoPost, [&](BaseContainer& changed) {
         for (const auto& [id, value] : values)
-            if (value >= 0 && value <= 1) setPrmFloat(videoPost, id, value);
+            if (value >= 0 && value <= 1) changed.SetFloat(id, value);
         const Bool isWhole = std::ranges::all_of(values, [](const auto& border) { return border.second <= 0; });
-        if (!isWhole) videoPost->SetParameter(regionOn, true);
+        if (!isWhole) changed.SetBool(regionOn, true);
     });
+    noteAovChange(videoPost);
 }
 
 void chooseOcioSpace(BaseVideoPost* videoPost) {
     String label;
     const String name = liveColors->showColorSpaceMenu(label);
     if (name.IsEmpty()) return;
-    change(videoPost, [&] {
-        videoPost->SetParameter(ocioSpace, name);
-        videoPost->SetParameter(ocioLabel, label);
+    changeValues(videoPost, [&](BaseContainer& values) {
+        values.SetString(ocioSpace, name);
+        values.SetString(ocioLabel, label);
     });
+    noteAovChange(videoPost);
 }
 
 // A package without pictures has none to save.

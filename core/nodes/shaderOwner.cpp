@@ -195,7 +195,8 @@ void settleIn(BaseShader* shader, BaseList2D* user) {
 void setLink(BaseList2D* user, Int32 linkId, BaseShader* shader, Bool removeFormer) {
     if (!user) return;
     BaseList2D* former = getPrmLink(user, linkId);
-    if (former != shader || !shader) {
+    const GeData wanted = BaseLink(shader), &present = user->GetDataInstance()->GetData(linkId);
+    if (present.IsEmpty() ? shader != nullptr : !(present == wanted)) {
         recordChange(getShaderOwner(user));
         user->GetDataInstance()->SetLink(linkId, shader);
     }

@@ -23,6 +23,16 @@ void recordChange(BaseList2D* node) {
     if (!document->FindUndoCopy(node, type)) document->AddUndo(type, node);
 }
 
+void changeValues(BaseList2D* node, const std::function<void(BaseContainer& values)>& edit) {
+    BaseContainer values = node->GetData();
+    edit(values);
+    if (values == *node->GetDataInstance()) return;
+    const UndoStep step(node->GetDocument());
+    recordChange(node);
+    *node->GetDataInstance() = values;
+    node->SetDirty(dirty::dirtyData);
+}
+
 void recordDocument(BaseDocument* document) {
     if (!document) return;
     const UndoStep step(document);

@@ -3,6 +3,8 @@
 
 #include "c4d.h"
 
+#include <functional>
+
 // A step opened below is not closed yet. The first opener opens it, the first closer closes it. GUI thread only.
 extern Bool undoOpen;
 Bool startUndoOnce(BaseDocument* document); // true: this call opened the step
@@ -28,6 +30,10 @@ private:
 
 // Before a change of a node inside an open step: undo brings back its values, shaders and tags. Nothing without a step.
 void recordChange(BaseList2D* node);
+
+// Edits a node's own values, recorded in a step only when they become others: what changes nothing leaves nothing to
+// undo.
+void changeValues(BaseList2D* node, const std::function<void(BaseContainer& values)>& edit);
 
 // A step for the document's own parameters, which hold the render settings. Nothing without a document.
 void recordDocument(BaseDocument* document);

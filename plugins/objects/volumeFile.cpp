@@ -4,6 +4,7 @@
 #include "core/files/imageSequence.h"
 #include "core/files/texturePath.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/undo.h"
 #include "core/numberText.h"
 #include "lumora.h"
 #include "res/description/VolumeObject.h"
@@ -84,9 +85,11 @@ std::vector<String> findVolumeFiles(const BaseObject& object) {
 void detectVolumeSequence(BaseObject& object) {
     const Range found = findNumbers(findFile(object, getPrmFilename(&object, file, {}).GetString()));
     if (found.first > found.last) return;
-    setPrmInt(&object, digits, found.digits);
-    setPrmInt(&object, firstFile, found.first);
-    setPrmInt(&object, lastFile, found.last);
+    changeValues(&object, [&](BaseContainer& values) {
+        values.SetInt32(digits, found.digits);
+        values.SetInt32(firstFile, found.first);
+        values.SetInt32(lastFile, found.last);
+    });
 }
 
 // ---- One file

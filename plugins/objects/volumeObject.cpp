@@ -112,7 +112,7 @@ protected:
         if ((button < resetButton || button > fireButton) && button != sequenceButton)
             return SceneObject::press(object, button);
         const UndoStep step(object.GetDocument());
-        recordChange(&object);
+        if (button != resetButton && button != sequenceButton) recordChange(&object); // those may change nothing
         applyPreset(object, button);
         EventAdd();
         return true;
@@ -123,9 +123,11 @@ private:
         switch (button) {
         case resetButton:
             replaceShader(&object, densityShader, nullptr);
-            object.SetParameter(size, Vector(200, 100, 100));
-            object.SetParameter(voxelSize, 5.0);
-            object.SetParameter(refinement, 1.0);
+            changeValues(&object, [](BaseContainer& values) {
+                values.SetVector(size, Vector(200, 100, 100));
+                values.SetFloat(voxelSize, 5);
+                values.SetFloat(refinement, 1);
+            });
             break;
         case noiseButton:
         case randomNoiseButton:

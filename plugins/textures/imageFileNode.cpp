@@ -39,12 +39,10 @@ void pickColorSpace(BaseList2D* node, const ColorSpaceIds& ids) {
     String label;
     const String name = liveColors->showColorSpaceMenu(label);
     if (name.IsEmpty()) return;
-    const UndoStep step(node->GetDocument());
-    recordChange(node);
-    BaseContainer* values = node->GetDataInstance();
-    values->SetString(ids.ocioName, name);
-    values->SetString(ids.ocioLabel, label);
-    node->SetDirty(dirty::dirtyAll);
+    changeValues(node, [&](BaseContainer& values) {
+        values.SetString(ids.ocioName, name);
+        values.SetString(ids.ocioLabel, label);
+    });
 }
 
 static void addTime(Description* description, const DescID* singleId, Int32 id, const char* name) {

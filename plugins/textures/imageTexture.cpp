@@ -25,10 +25,10 @@ void detectSequence(BaseList2D* node, const String& file) {
     Int32 first = INT32_MAX, last = INT32_MIN, digits = 0;
     getSequenceRange(file, first, last, digits);
     if (first > last) return;
-    const UndoStep step(node->GetDocument());
-    recordChange(node);
-    setPrmInt(node, firstFrame, first);
-    setPrmInt(node, lastFrame, last);
+    changeValues(node, [&](BaseContainer& values) {
+        values.SetInt32(firstFrame, first);
+        values.SetInt32(lastFrame, last);
+    });
 }
 
 // ---- Compression: what the engine can store the file's first layer in

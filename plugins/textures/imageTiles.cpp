@@ -50,15 +50,13 @@ void ImageTiles::press(BaseList2D* node, Int32 button, const String&) {
         forgetPath(values);
         node->SetDirty(dirty::dirtyAll);
         return listNames(node);
-    case patternButton: {
-        const UndoStep step(node->GetDocument());
-        recordChange(node);
-        const TilePattern own = getTilePattern(getFile(node));
-        values.SetString(pattern, own.name);
-        values.SetInt32(start, own.first[0]);
-        node->SetDirty(dirty::dirtyAll);
+    case patternButton:
+        changeValues(node, [&](BaseContainer& changed) {
+            const TilePattern own = getTilePattern(getFile(node));
+            changed.SetString(pattern, own.name);
+            changed.SetInt32(start, own.first[0]);
+        });
         return listNames(node);
-    }
     case listButton:
         return listNames(node);
     case ocioButton:

@@ -28,10 +28,7 @@ const char* kindTitle(Int32 kind) {
     }
 }
 
-void resetValues(BaseList2D* node) {
-    const UndoStep step(node->GetDocument());
-    recordChange(node);
-    BaseContainer& values = *node->GetDataInstance();
+void resetValues(BaseContainer& values) {
     for (Int32 id : {rotationX, rotationY, rotationZ, translationX, translationY, translationZ}) values.SetFloat(id, 0);
     for (Int32 id : {scaleX, scaleY, scaleZ}) values.SetFloat(id, 1);
     for (Int32 id = distorted; id <= distortedEnd; ++id)
@@ -66,7 +63,7 @@ Bool TextureProjection::Message(BaseList2D* node, Int32 type, void* data) {
             node->SetDirty(dirty::dirtyAll);
             break;
         case resetButton:
-            resetValues(node);
+            changeValues(node, resetValues);
             break;
         default:
             break;

@@ -37,13 +37,12 @@ void keepProportions(BaseList2D* node, Int32 parameter) {
 
 Bool resetTransform(BaseList2D* node, Int32 button) {
     if (button != resetButton) return false;
-    const UndoStep step(node->GetDocument());
-    recordChange(node);
-    BaseContainer* values = node->GetDataInstance();
-    for (Int32 id : {rotationX, rotationY, rotationZ, translationX, translationY, translationZ})
-        values->SetFloat(id, 0);
-    for (Int32 id : {scaleX, scaleY, scaleZ, ratioXY, ratioXZ}) values->SetFloat(id, 1);
-    values->SetBool(scaleLock, true);
+    changeValues(node, [](BaseContainer& values) {
+        for (Int32 id : {rotationX, rotationY, rotationZ, translationX, translationY, translationZ})
+            values.SetFloat(id, 0);
+        for (Int32 id : {scaleX, scaleY, scaleZ, ratioXY, ratioXZ}) values.SetFloat(id, 1);
+        values.SetBool(scaleLock, true);
+    });
     return true;
 }
 

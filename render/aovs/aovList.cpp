@@ -79,11 +79,11 @@ void insertRenderAov(BaseVideoPost* videoPost, BaseShader* aov, Int32 index) {
 }
 
 void moveRenderAovs(BaseVideoPost* videoPost, const std::vector<BaseList2D*>& moved, const BaseList2D* target) {
-    recordChange(videoPost);
     std::vector<BaseList2D*> aovs = readLinks(videoPost);
     const auto isMoved = [&](const BaseList2D* aov) { return std::ranges::find(moved, aov) != moved.end(); };
     const auto first = std::ranges::find_if(aovs, isMoved), to = std::ranges::find(aovs, target);
     if (first == aovs.end() || to == aovs.end() || isMoved(target)) return;
+    recordChange(videoPost);
     std::vector<Vector> places;
     for (const BaseList2D* each : aovs) places.push_back(each ? getBoxPlace(each) : Vector());
     const Bool goDown = first < to; // behind the target, else before it

@@ -89,6 +89,7 @@ constexpr std::pair<Int32, Int32> kIdleButtons[] = {
     {pluginId::VPrenderer, 1129},        // machines on the network
     {pluginId::VPrenderer, 1150},        // a file to write
     {pluginId::VPrenderer, 1161},        // an output to remove
+    {pluginId::VPrenderer, 1169},        // an AOV to remove
     {pluginId::VPrenderer, 1173},        // a list that was saved
     {pluginId::ImageTexture, 1125},      // these three want an image
     {pluginId::ImageTexture, 1134},      {pluginId::ImageTexture, 1136},  {pluginId::InstanceColor, 1123},

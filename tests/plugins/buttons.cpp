@@ -1,6 +1,8 @@
 // What the buttons of nodes put into their links, and what follows an edit.
 #include "catalogues/pluginIds.h"
+#include "core/files/textFile.h"
 #include "core/messages.h"
+#include "platform/host/nodes/registry.h"
 #include "tests/plugins/nodeTest.h"
 
 namespace {
@@ -130,6 +132,54 @@ TEST_F(Buttons, AreUndoneInOneStep) {
     EXPECT_EQ(getPrmString(tiles, kPattern), "wall_%02d_%02d.png");
     ASSERT_TRUE(document->DoUndo());
     EXPECT_EQ(getPrmString(tiles, kPattern), "own_%02d_%02d.png");
+}
+
+// Every button of every class, on a new node.
+TEST_F(Buttons, LeaveNothingToUndoWhenNothingChanges) {
+    const auto read = [&] {
+        const Filename file(home.path + "/now.c4d");
+        SaveDocument(document, file);
+        String text;
+        readTextFile(file, text);
+        return text;
+    };
+    BaseObject* cube = BaseObject::Alloc(objectType::cube);
+    document->InsertObject(cube);
+    RenderData* data = RenderData::Alloc();
+    document->InsertRenderData(data);
+    document->SetActiveRenderData(data);
+    const auto insert = [&](const NodeClass& type) {
+        if (type.baseType == baseType::tag) return static_cast<BaseList2D*>(cube->MakeTag(type.type));
+        if (type.baseType != baseType::object && type.baseType != baseType::videoPost) return make(type.type);
+        BaseList2D* node = BaseList2D::Alloc(type.type);
+        if (type.baseType == baseType::object)
+            document->InsertObject(static_cast<BaseObject*>(node));
+        else
+            data->InsertVideoPost(static_cast<BaseVideoPost*>(node));
+        return node;
+    };
+    int pressed = 0;
+    for (const Int32 base :
+         {baseType::shader, baseType::material, baseType::object, baseType::tag, baseType::videoPost})
+        for (const NodeClass* type : nodeClasses(base)) {
+            BaseList2D* node = insert(*type);
+            if (!node) continue;
+            AttributeView view({node});
+            std::vector<Int32> buttons;
+            for (const DescriptionElement& element : view.describe().GetElements())
+                if (element.id[0].dtype == dataType::typeButton) buttons.push_back(element.id.GetId());
+            for (const Int32 button : buttons) {
+                press(node, button);
+                ++pressed;
+                if (!document->HasUndo()) continue;
+                const String after = read();
+                document->DoUndo();
+                EXPECT_TRUE(read() != after) << type->name.ToUtf8() << " " << button;
+                while (document->HasUndo()) document->DoUndo();
+            }
+            node->Remove();
+        }
+    EXPECT_GT(pressed, 100);
 }
 
 TEST_F(Buttons, OpenTheHelpOfTheirNode) {
