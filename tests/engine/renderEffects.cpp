@@ -216,6 +216,19 @@ TEST(Effects, OverlappingGlassHasPriorities) {
     EXPECT_LT(greenOf(300, false), 0.3F);
 }
 
+// Light that glass refracts does not wander below its skin, here one that a texture takes away everywhere.
+TEST(Effects, ColoredGlassMayHaveASkin) {
+    const Look glass{standardSurface,
+                     {{Pin::transmission, grey(1)},
+                      {Pin::transmissionDepth, number(1)},
+                      {Pin::transmissionColor, color(1, 0.5F, 0.5F)}}};
+    const auto rednessWith = [&](const NodeRef& subsurface) {
+        return seen(glass.with(Pin::subsurfaceWeight, subsurface), Place::sky, redness);
+    };
+    const NodeRef nowhere = Node(multiplyTexture).set(Pin::texture1, Node(noiseTexture)).set(Pin::texture2, grey(0));
+    EXPECT_NEAR(rednessWith(nowhere) / rednessWith(number(0)), 1, 0.01);
+}
+
 // However few samples there are: nothing on the way is left to chance, nor does it take the longer the farther it goes.
 TEST(Effects, DrinksThatOnlyAbsorbHaveNoNoise) {
     Scene scene;

@@ -311,6 +311,7 @@ void Integrator::follow(Path& path, int x, int y) const {
         if (path.clearSoFar) path.clear = 0;
         addEmission(path, i);
 
+        i.point.belowSkin = path.inside && path.inside->walks;
         Surface surface = i.material->surface(i.point);
         if (kernel.nestedDielectrics && surface.glass > 0 && !surface.thin && isWithinAnother(path, i, surface)) {
             path.ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F;
@@ -622,13 +623,14 @@ bool Integrator::aims(const Bsdf& bsdf) const {
 }
 
 // Into a body, or out of it.
-void Integrator::goThrough(Path& path, const Interaction& i) const {
+void Integrator::goThrough(Path& path, const Interaction& i, Lobe by) const {
     const Material* filling = i.point.backSide ? nullptr : i.material;
     if (kernel.nestedDielectrics && !i.material->thin) {
         path.bodies.cross(i.material, i.point.backSide);
         filling = path.bodies.filling();
     }
-    path.inside = filling ? filling->medium.get() : nullptr;
+    const bool isSkin = filling == i.material && filling->skin && by == Lobe::transmission;
+    path.inside = !filling ? nullptr : isSkin ? filling->skin.get() : filling->medium.get();
 }
 
 bool Integrator::bounce(Path& path, const Interaction& i, const Bsdf& bsdf) const {
@@ -663,7 +665,7 @@ bool Integrator::bounce(Path& path, const Interaction& i, const Bsdf& bsdf) cons
     ++(isSharp(next.lobe) ? path.glossy : path.diffuse);
     path.ways |= next.lobe == Lobe::reflection ? 1 : next.lobe == Lobe::refraction ? 2 : 4;
     if (dot(next.direction, i.facing()) < 0) {
-        goThrough(path, i);
+        goThrough(path, i, next.lobe);
         if (path.route.bounces > 1 && path.inside != path.entered) path.entered = nullptr;
         if (path.route.bounces == 1) path.entered = path.inside;
     }

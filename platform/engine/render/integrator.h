@@ -62,7 +62,7 @@ private:
     bool isWithinAnother(Path& path, const Interaction& i, Surface& surface) const;
     void disperse(Path& path, const Material& glass, Surface& surface) const;
     bool aims(const Bsdf& bsdf) const;
-    void goThrough(Path& path, const Interaction& i) const;
+    void goThrough(Path& path, const Interaction& i, Lobe by) const;
     bool bounce(Path& path, const Interaction& i, const Bsdf& bsdf) const;
     bool shines(int group) const { return kernel.groups >> group & 1; }
     int indexOf(int pass) const;

@@ -205,7 +205,7 @@ void standardSurface(Compiler& c, Node n, Material& m) {
         m.diffuse = Texture::Function([=](const Point& p) { return base(p) * (1 - saturate(below(p).x)); });
         m.transmitted = from(below, [](Vec3 v) { return Vec3{saturate(v.x)}; });
         constexpr float kCentimetre = 0.01F;
-        m.medium =
+        m.skin =
             flesh(c.on(n, Pin::subsurfaceColor)({}), c.on(n, Pin::radius)({}) * (kCentimetre * number(n, Pin::scale)),
                   number(n, Pin::subsurfaceAnisotropy));
     }

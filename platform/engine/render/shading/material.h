@@ -116,6 +116,7 @@ struct Material {
     bool litFromEye = false;
     std::shared_ptr<const Emission> emission;
     std::shared_ptr<const Medium> medium;
+    std::shared_ptr<const Medium> skin;        // where light is not refracted but transmitted
     std::shared_ptr<const Surface> everywhere; // of an even material
 
     struct Edges {

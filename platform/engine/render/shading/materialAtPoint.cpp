@@ -133,7 +133,8 @@ static bool isOutline(const Point& p, float width) {
 Surface Material::surface(const Point& p) const {
     if (everywhere) return *everywhere;
     Surface s;
-    if (medium && medium->walks && p.backSide) { // nothing keeps light below a skin
+    const bool isSkin = skin ? p.belowSkin || glass.always(0) : medium && medium->walks;
+    if (isSkin && p.backSide) { // nothing keeps light below it
         s.specular = {};
         s.transmitted = Vec3{1};
         return s;
@@ -203,7 +204,7 @@ Surface Material::surface(const Point& p) const {
 
 bool Material::even() const {
     if (!parts.empty() || !layers.empty() || !relief.flat() || (emission && !emission->even()) || toon || hair ||
-        (medium && medium->walks))
+        skin || (medium && medium->walks))
         return false;
     const Texture* textures[] = {&diffuse, &transmitted,    &specular, &metalColor, &edgeTint, &glassColor,
                                  &metal,   &glass,          &coat,     &coatColor,  &sheen,    &opacity,

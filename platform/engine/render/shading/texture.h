@@ -26,7 +26,7 @@ struct Point {
     Vec3 direction{0, 0, -1}; // of the ray that came here
     float distance = 0;       // that it went
     RayKind ray = RayKind::camera;
-    bool backSide = false;
+    bool backSide = false, belowSkin = false;
     Vec2 screen, film{1, 1};        // 0 to 1; pixels
     float seenWidth = 0;            // of all that the film shows at this distance
     const Affine* camera = nullptr; // its way to the right, up and forward, and its place; null without one
