@@ -116,6 +116,10 @@ TEST(Textures, HaveTheirColorAtAPoint) {
                 adjusted().set(Pin::clamp, 1.F).set(Pin::clampLow, 0.3F).set(Pin::clampHigh, 0.5F),
                 {},
                 {0.5F, 0.4F, 0.3F}},
+        Pattern{"CorrectedBelowZero",
+                Node(NodeType::colorCorrectionTexture).set(Pin::texture, two(NodeType::subtractTexture, kA, kB)),
+                {},
+                {0, -0.75F, 1}},
         Pattern{"NothingIsInfinite",
                 Node(NodeType::subtractTexture)
                     .set(Pin::texture1, adjusted().set(Pin::brightness, 9.F).set(Pin::gamma, 0.01F))

@@ -15,10 +15,10 @@ namespace {
 using Compiler = TextureCompiler;
 using Node = const NodeState&;
 
-// Not without end: what is infinite would not get through scripts and mixes.
+// Not without end: what is infinite would not get through scripts and mixes. Numbers below 0 stay, as in images.
 Vec3 raised(Vec3 v, float exponent) {
     constexpr float kBrightest = 1e9F;
-    return each(v, [=](float x) { return std::min(std::pow(std::max(0.F, x), exponent), kBrightest); });
+    return each(v, [=](float x) { return x > 0 ? std::min(std::pow(x, exponent), kBrightest) : x; });
 }
 
 // ---- color correction
@@ -28,11 +28,12 @@ struct Correction {
     Vec3 brightness{1};
     float hue = 0 /* in half turns */, saturation = 1, gain = 1, exposure = 0, contrast = 0, gamma = 1;
 
-    Vec3 operator()(Vec3 v) const {
-        if (invert) v = Vec3{1} - v;
+    Vec3 operator()(const Vec3 original) const {
+        Vec3 v = invert ? Vec3{1} - original : original;
         v = shiftHue(v * brightness, hue / 2);
         v = lerp(Vec3{luminance(v)}, v, saturation) * (gain * std::exp2(exposure));
         v = (v - Vec3{0.5F}) * (1 + contrast) + Vec3{0.5F};
+        for (int i = 0; i < 3; ++i) v[i] = std::max(v[i], std::min(original[i], 0.F)); // none falls below 0
         return raised(v, 1 / std::max(0.01F, gamma));
     }
 };
