@@ -70,6 +70,20 @@ TEST(Passes, SumUpToTheBeauty) {
     }
 }
 
+// A program that lays the passes over each other would lose the sky otherwise.
+TEST(Passes, ShowTheSkyWhereThePictureDoes) {
+    for (const bool alpha : {false, true}) {
+        Scene scene;
+        scene.kernel.set(Pin::alphaChannel, float(alpha));
+        scene.passes.set(Pin::passEnvironment, 1.F).set(Pin::passObjectId, 1.F);
+        const auto rendering = scene.render();
+        const auto opacity = [&](int pass) { return rendering->picture(pass, Encoding::linear)->pixels[3]; };
+        EXPECT_EQ(opacity(renderPass::beauty), !alpha);
+        EXPECT_EQ(opacity(renderPass::environment), !alpha);
+        EXPECT_EQ(opacity(renderPass::objectId), 0);
+    }
+}
+
 // A ball of wax and a cloud that glows before a wall, in thin fog.
 TEST(Passes, OfVolumesAndSkinSumUpToo) {
     const auto fog = [](float density, float glow) {

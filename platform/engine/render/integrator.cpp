@@ -224,8 +224,12 @@ void Integrator::sample(int x, int y, std::uint32_t index, bool beauty, bool inf
     follow(path, x, y);
     if (!path.factsDone) addFacts(path, nullptr, nullptr, 0);
     put(path.values, shadow, path.unshadowed);
-    for (std::size_t p = 0; p < passes.size(); ++p)
-        if (passes[p].kind != Pass::Kind::matte) values[4 * p + 3] = kernel.alphaChannel || p > 0 ? 1 - path.clear : 1;
+    for (std::size_t p = 0; p < passes.size(); ++p) {
+        if (passes[p].kind == Pass::Kind::matte) continue;
+        // Facts always tell where nothing is. The sky is part of the picture, and so of the passes that add up to it.
+        const bool isPicture = passes[p].kind == Pass::Kind::beauty || passes[p].kind == Pass::Kind::light;
+        values[4 * p + 3] = isPicture && !kernel.alphaChannel ? 1 : 1 - path.clear;
+    }
     for (const int p : {layerShadows, layerReflections}) // lie on what is hidden
         if (p >= 0) values[4 * p + 3] = 1;
 }
