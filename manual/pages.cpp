@@ -280,7 +280,7 @@ static const Page kObjects[] = {
     {.file = "Volume.html", .title = "Volume object", .text = "Smoke, clouds and fire, from a file or made here from noise and shapes.", .type = pluginId::VolumeObject},
     {.file = "Geodex.html", .title = "Geodex object", .text = "Solid shapes without polygons, joined and cut out of each other with soft seams.", .type = pluginId::GeodexObject},
     {.file = "GeodexOperator.html", .title = "Geodex operator", .text = "How the shapes below it are joined.", .type = pluginId::GeodexOp},
-    {.file = "IvexLoader.html", .title = "Package loader", .text = "Shows a package that was exported from here or from the engine's own program, with its animation.", .type = pluginId::IvexLoader},
+    {.file = "IvexLoader.html", .title = "Package loader", .text = "Shows a package that was exported from here or from the engine's own program, with its animation. That begins at frame 0, whichever frames were exported.", .type = pluginId::IvexLoader},
 };
 
 // clang-format on

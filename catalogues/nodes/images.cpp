@@ -19,7 +19,9 @@ constexpr Text kGamma = "How dark the middle tones are: 2.2 for pictures as scre
 constexpr Text kFirstFrame = "The number of the first file, when the image is one of a sequence.";
 constexpr Text kLastFrame = "The number of the last file. 0: it is a single image.";
 constexpr Text kFrameRate = "How many files show in a second.";
-constexpr Text kTiming = "How files follow the time: one for each frame, by their own rate, or spread over a range.";
+constexpr Text kTiming = "How files follow the time: one for each frame, by their own rate, or spread over a range. "
+                         "The first file shows at frame 0. For a shot that begins later, choose \"Range\", and type "
+                         "its first and last frame.";
 constexpr Text kAfterLast = "What follows the last file: it stays, the sequence begins again, or it runs back.";
 
 constexpr auto kImageTexture = rows({
