@@ -75,11 +75,12 @@ TEST(Passes, ShowTheSkyWhereThePictureDoes) {
     for (const bool alpha : {false, true}) {
         Scene scene;
         scene.kernel.set(Pin::alphaChannel, float(alpha));
-        scene.passes.set(Pin::passEnvironment, 1.F).set(Pin::passObjectId, 1.F);
+        scene.passes.set(Pin::passEnvironment, 1.F).set(Pin::passPostProcessing, 1.F).set(Pin::passObjectId, 1.F);
         const auto rendering = scene.render();
         const auto opacity = [&](int pass) { return rendering->picture(pass, Encoding::linear)->pixels[3]; };
         EXPECT_EQ(opacity(renderPass::beauty), !alpha);
         EXPECT_EQ(opacity(renderPass::environment), !alpha);
+        EXPECT_EQ(opacity(renderPass::postProcessing), !alpha);
         EXPECT_EQ(opacity(renderPass::objectId), 0);
     }
 }

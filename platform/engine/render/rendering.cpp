@@ -278,6 +278,10 @@ std::shared_ptr<Picture> Rendering::picture(int pass, Encoding encoding) const {
     if (finished && !kernel.infoChannel)
         if (const auto glow = mapping->glow(picture->pixels, picture->width, picture->height); !glow.empty())
             for (std::size_t i = 0; i < glow.size(); ++i) picture->pixels[i] += glow[i];
+    if (kind == Pass::Kind::effects) { // shows where the picture does, also by itself
+        const std::vector<float> beauty = pixels(0);
+        for (std::size_t i = 3; i < beauty.size(); i += 4) picture->pixels[i] = beauty[i];
+    }
     const bool isLight =
         kind != Pass::Kind::info && kind != Pass::Kind::matte && !kernel.infoChannel && asks(Pin::imager);
     if (encoding == Encoding::mapped && isLight) mapping->map(picture->pixels, picture->width, picture->height);
