@@ -2,6 +2,7 @@
 
 #include "core/flags.h"
 #include "core/nodes/changes.h"
+#include "materials/matManager.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/meshCollector.h"
 #include "scene/geometry/objectGroup.h"
@@ -12,7 +13,7 @@
 #include <algorithm>
 #include <map>
 
-using Lumora::ApiNode, Lumora::NodeType, Lumora::Pin;
+using Lumora::ApiNode, Lumora::NodeType, Lumora::Pin, Lumora::PinType;
 
 namespace {
 
@@ -47,9 +48,27 @@ Bool movesWhileOpen(const ObjectSettings& record, const ShutterSamples& shutter)
            });
 }
 
+// Its light would be shared out over the whole mesh.
+Bool glows(const ApiNode* material) {
+    if (!material) return false;
+    if (material->connectedNode(Pin::emission)) return true;
+    for (Int32 pin = 0; pin < material->pinCount(); ++pin) // what it mixes
+        if (material->pinTypeIx(pin) == PinType::material && glows(material->connectedNodeIx(pin, true))) return true;
+    return false;
+}
+
+Bool glows(const ObjectSettings& record) {
+    return std::ranges::any_of(record.selections, [](const TextureSelection& selection) {
+        return std::ranges::any_of(selection.tags, [](BaseTag* tag) {
+            const MatRecord* material = matMngr->findRecord(static_cast<TextureTag*>(tag)->GetMaterial());
+            return material && glows(material->shownNode());
+        });
+    });
+}
+
 // What a merged mesh cannot hold. Such objects stay by themselves, made as those that edits follow.
 Bool standsAlone(const ObjectSettings& record, const ShutterSamples& shutter) {
-    if (movesWhileOpen(record, shutter)) return true;
+    if (movesWhileOpen(record, shutter) || glows(record)) return true;
     const BaseTag* values = record.vertexMapTag;
     return record.object->GetType() != objectType::polygon || record.subdivisionLevels > 0 ||
            (values && values->GetObject() == record.object) ||

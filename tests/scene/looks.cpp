@@ -127,6 +127,22 @@ TEST_F(Looks, OfAWholeSceneAreTheSameEitherWay) {
     }
 }
 
+// The power of a lamp is that of each object, however much lies around it.
+TEST_F(Looks, OfGlowingObjectsAreAsBrightEitherWay) {
+    BaseMaterial* material = addMaterial({});
+    BaseShader* glow = addShaderToLink(material, nodes::universalMaterial::emissionLink, pluginId::TextureEmission);
+    ASSERT_TRUE(glow);
+    glow->SetParameter(nodes::textureEmission::surfaceBrightness, false);
+    glow->SetParameter(nodes::textureEmission::doubleSided, true);
+    for (const Float x : {-80, 80}) cover(addFields(nullptr, {x, 0, 400}), material);
+    addFields(nullptr, {0, 0, 5000})->SetRelScale(Vector(50));
+    SentScene::send(false);
+    const Float32 single = render().at(kSize * 3 / 10, kSize / 2).x;
+    SentScene::send(true);
+    EXPECT_GT(single, 0);
+    EXPECT_NEAR(render().at(kSize * 3 / 10, kSize / 2).x, single, 0.01 * single);
+}
+
 TEST_F(Looks, OfInstancesAreTheirOwnOrThoseOfTheirObject) {
     BaseMaterial *red = addMaterial(kRed), *green = addMaterial(kGreen), *blue = addMaterial(kBlue);
     BaseObject* store = add(BaseObject::Alloc(objectType::null), nullptr, "store");
