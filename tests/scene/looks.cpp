@@ -127,20 +127,27 @@ TEST_F(Looks, OfAWholeSceneAreTheSameEitherWay) {
     }
 }
 
-// The power of a lamp is that of each object, however much lies around it.
+// An object shares its power out over what glows of it, however much lies around that.
 TEST_F(Looks, OfGlowingObjectsAreAsBrightEitherWay) {
     BaseMaterial* material = addMaterial({});
     BaseShader* glow = addShaderToLink(material, nodes::universalMaterial::emissionLink, pluginId::TextureEmission);
     ASSERT_TRUE(glow);
     glow->SetParameter(nodes::textureEmission::surfaceBrightness, false);
     glow->SetParameter(nodes::textureEmission::doubleSided, true);
-    for (const Float x : {-80, 80}) cover(addFields(nullptr, {x, 0, 400}), material);
+    cover(addFields(nullptr, {-100, 0, 400}), material);
+    cover(addFields(nullptr, {100, 0, 400}), material, "right");
     addFields(nullptr, {0, 0, 5000})->SetRelScale(Vector(50));
-    SentScene::send(false);
-    const Float32 single = render().at(kSize * 3 / 10, kSize / 2).x;
-    SentScene::send(true);
-    EXPECT_GT(single, 0);
-    EXPECT_NEAR(render().at(kSize * 3 / 10, kSize / 2).x, single, 0.01 * single);
+    Float32 first = 0;
+    for (const Bool merged : {false, true}) {
+        SCOPED_TRACE(merged);
+        SentScene::send(merged);
+        const EnginePicture picture = render();
+        const Float32 whole = picture.at(kSize / 4, kSize / 2).x, half = picture.at(kSize * 4 / 5, kSize / 2).x;
+        if (!merged) first = whole;
+        EXPECT_GT(whole, 0);
+        EXPECT_NEAR(whole, first, 0.01 * first);
+        EXPECT_NEAR(half, 2 * whole, 0.02 * whole);
+    }
 }
 
 TEST_F(Looks, OfInstancesAreTheirOwnOrThoseOfTheirObject) {

@@ -91,11 +91,12 @@ LightSample sampleLight(const World& world, const LightChoice& choice, const Vec
     const float probability = choice.probability(index);
     s.group = light.group;
     s.light = index;
-    if (light.emission) {
-        s.castsShadow = light.emission->castsShadow;
-        s.toDiffuse = light.emission->visibleInDiffuse;
-        s.toSpecular = light.emission->visibleInSpecular;
-    }
+    const auto follow = [&](const Emission& e) {
+        s.castsShadow = e.castsShadow;
+        s.toDiffuse = e.visibleInDiffuse;
+        s.toSpecular = e.visibleInSpecular;
+    };
+    if (light.emission) follow(*light.emission);
     switch (light.kind) {
     case Light::Kind::point:
     case Light::Kind::spot: {
@@ -154,7 +155,7 @@ LightSample sampleLight(const World& world, const LightChoice& choice, const Vec
     }
     case Light::Kind::mesh: {
         const Shape& shape = *world.looks[light.look].shape;
-        const std::uint32_t triangle = shape.sampleTriangle(pick);
+        const std::uint32_t triangle = light.part->pick(pick);
         const Affine toWorld = world.toWorld(world.instances[light.instance], time);
         Vec3 c[3];
         shape.triangleCorners(triangle, c);
@@ -168,7 +169,7 @@ LightSample sampleLight(const World& world, const LightChoice& choice, const Vec
         s.direction = way / s.distance;
         const float cosine = std::abs(dot(normal, s.direction)) / (2 * area);
         if (cosine < 1e-6F) return {};
-        s.pdf = probability * shape.triangleProbability(triangle) / area * square / cosine;
+        s.pdf = probability * shape.triangleArea(triangle) / light.part->area() / area * square / cosine;
         if (maximum(light.radiance) > 0) {
             const bool mirrored = toWorld.determinant() < 0, backSide = (dot(normal, s.direction) > 0) != mirrored;
             if (!backSide || light.emission->doubleSided) s.radiance = light.radiance;
@@ -182,6 +183,8 @@ LightSample sampleLight(const World& world, const LightChoice& choice, const Vec
         const Interaction there = world.interaction({from, s.direction, 0, kFar, time}, hit, RayKind::shadow, 0.5F);
         if (!there.material->emission) return {};
         const Emission& e = *there.material->emission;
+        follow(e);
+        s.group = kAmbientGroup + e.lightPass;
         if (!there.point.backSide || e.doubleSided) s.radiance = e.radiance(there.point, light.area);
         break;
     }
@@ -206,9 +209,9 @@ float lightPdf(const World& world, const LightChoice& choice, int index, Vec3 fr
     const Affine toWorld = instance.motion < 0 ? instance.toWorld : hit.toObject.inverse();
     const float area = length(cross(toWorld.vector(c[1] - c[0]), toWorld.vector(c[2] - c[0]))) / 2,
                 cosine = std::abs(dot(hit.geometricNormal, hit.direction));
-    return area > 0 && cosine > 0
-               ? probability * look.shape->triangleProbability(hit.primitive) / area * dot(way, way) / cosine
-               : 0;
+    return area > 0 && cosine > 0 ? probability * look.shape->triangleArea(hit.primitive) / light.part->area() / area *
+                                        dot(way, way) / cosine
+                                  : 0;
 }
 
 } // namespace Lumora::Render

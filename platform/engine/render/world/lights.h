@@ -6,6 +6,7 @@
 namespace Lumora::Render {
 
 class World;
+struct GlowingPart;
 
 enum LightGroup { kSunGroup = 0, kAmbientGroup = 1 }; // then the light passes 1 to 8, from 2
 
@@ -27,7 +28,8 @@ struct Light {
     std::int32_t instance = -1;
     std::uint32_t look = 0;
     std::shared_ptr<const Emission> emission;
-    Vec3 radiance; // of the sun, and of a surface that glows alike everywhere; else 0
+    std::shared_ptr<const GlowingPart> part; // of a mesh
+    Vec3 radiance;                           // of the sun, and of a surface that glows alike everywhere; else 0
     int group = kAmbientGroup;
     float power = 0; // estimated
 

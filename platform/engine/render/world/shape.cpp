@@ -455,26 +455,32 @@ void Shape::triangleCorners(std::uint32_t index, Vec3 result[3]) const {
     }
 }
 
-float Shape::area() const {
-    std::call_once(areasMade, [this] {
-        float sum = 0;
-        for (std::uint32_t i = 0; i < triangleCount(); ++i) {
-            Vec3 c[3];
-            triangleCorners(i, c);
-            areaSums.push_back(sum += length(cross(c[1] - c[0], c[2] - c[0])) / 2);
-        }
-    });
-    return areaSums.empty() ? 0 : areaSums.back();
+float Shape::triangleArea(std::uint32_t index) const {
+    Vec3 c[3];
+    triangleCorners(index, c);
+    return length(cross(c[1] - c[0], c[2] - c[0])) / 2;
 }
 
-float Shape::triangleProbability(std::uint32_t index) const {
-    const float sum = areaSums.back();
-    return sum > 0 ? (areaSums[index] - (index ? areaSums[index - 1] : 0)) / sum : 0;
+std::shared_ptr<const GlowingPart> Shape::glowingPart(const std::vector<bool>& slots) const {
+    const std::lock_guard lock(glowLock);
+    if (lastGlow && lastGlow->slots == slots) return lastGlow;
+    auto part = std::make_shared<GlowingPart>();
+    part->slots = slots;
+    float sum = 0;
+    for (std::uint32_t i = 0; i < triangleCount(); ++i) {
+        Vec2 place{};
+        const std::uint32_t polygon = triangles[undivided(i, place)].polygon;
+        const int slot = polygon < materialSlots.size() ? materialSlots[polygon] : 0;
+        if (!slots[std::size_t(std::clamp(slot, 0, int(slots.size()) - 1))]) continue;
+        part->triangles.push_back(i);
+        part->sums.push_back(sum += triangleArea(i));
+    }
+    return lastGlow = std::move(part);
 }
 
-std::uint32_t Shape::sampleTriangle(float u) const {
-    const auto found = std::upper_bound(areaSums.begin(), areaSums.end(), u * areaSums.back());
-    return std::uint32_t(std::min<std::ptrdiff_t>(found - areaSums.begin(), std::ptrdiff_t(areaSums.size()) - 1));
+std::uint32_t GlowingPart::pick(float u) const {
+    const auto found = std::upper_bound(sums.begin(), sums.end(), u * sums.back());
+    return triangles[std::size_t(std::min<std::ptrdiff_t>(found - sums.begin(), std::ptrdiff_t(sums.size()) - 1))];
 }
 
 RTCHit Shape::hitOn(std::uint32_t index, float u, float v) const {

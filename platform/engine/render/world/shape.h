@@ -30,6 +30,16 @@ struct FineMesh {
     std::vector<std::uint32_t> corners; // three for each small triangle
 };
 
+// What shines of a mesh. Its triangles are picked by their area.
+struct GlowingPart {
+    std::vector<bool> slots;
+    std::vector<std::uint32_t> triangles;
+    std::vector<float> sums; // running, of their areas
+
+    float area() const { return sums.empty() ? 0 : sums.back(); }
+    std::uint32_t pick(float u) const;
+};
+
 class Shape {
 public:
     // A corner triangle of a polygon: corners 0, k and k + 1.
@@ -75,12 +85,11 @@ public:
     int complete(const RTCHit& hit, bool mapped, Point& point) const;
     Vec3 attribute(std::size_t nameHash, const Point& point) const; // of a vertex attribute, 0 when there is none
 
-    // Triangles picked by their area, for light. Only after area(), which prepares it.
-    std::uint32_t sampleTriangle(float u) const;
-    float triangleProbability(std::uint32_t index) const;
     void triangleCorners(std::uint32_t index, Vec3 corners[3]) const;
+    float triangleArea(std::uint32_t index) const;
     RTCHit hitOn(std::uint32_t index, float u, float v) const;
-    float area() const;
+    // The triangles whose material slots glow; slots beyond the last one count as that.
+    std::shared_ptr<const GlowingPart> glowingPart(const std::vector<bool>& slots) const;
 
 private:
     enum Geometry : unsigned { kTriangles, kHair, kSphere };
@@ -120,8 +129,8 @@ private:
     bool round = false;
     RTCScene rayScene = nullptr;
     Bounds box_;
-    mutable std::once_flag areasMade;
-    mutable std::vector<float> areaSums; // running sums by triangle
+    mutable std::mutex glowLock;
+    mutable std::shared_ptr<const GlowingPart> lastGlow; // that was asked for
 };
 
 } // namespace Lumora::Render

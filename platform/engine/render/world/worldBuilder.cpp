@@ -548,8 +548,12 @@ static bool isParallelogram(const Shape& shape, const Affine& toWorld, Light& li
 void WorldBuilder::addLight(const Leaf& leaf, Instance& instance) {
     const Look& look = world->looks[leaf.index];
     std::shared_ptr<const Emission> emission;
-    for (const auto& material : look.materials)
-        if (!emission) emission = material->anyEmission();
+    std::vector<bool> glows;
+    for (const auto& material : look.materials) {
+        const auto own = material->anyEmission();
+        glows.push_back(own != nullptr);
+        if (!emission) emission = own;
+    }
     if (!emission || !(look.layer.visibility & kToOthers)) return;
     const float scale = std::cbrt(std::abs(leaf.open.determinant()));
     Light light;
@@ -564,7 +568,8 @@ void WorldBuilder::addLight(const Leaf& leaf, Instance& instance) {
         light.area = 4 * kPi * light.radius * light.radius / (emission->keepsPower ? 1 : scale * scale);
     } else {
         light.kind = Light::Kind::mesh;
-        light.area = look.shape->area() * (emission->keepsPower ? scale * scale : 1);
+        light.part = look.shape->glowingPart(glows);
+        light.area = light.part->area() * (emission->keepsPower ? scale * scale : 1);
         if (look.materials.size() == 1 && look.materials[0]->parts.empty() && emission->even()) {
             light.radiance = emission->radiance({}, light.area);
             if (!leaf.moves() && isParallelogram(*look.shape, leaf.open, light))
