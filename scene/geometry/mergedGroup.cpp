@@ -12,8 +12,9 @@
 
 #include <algorithm>
 #include <map>
+#include <unordered_map>
 
-using Lumora::ApiNode, Lumora::NodeType, Lumora::Pin, Lumora::PinType;
+using Lumora::ApiNode, Lumora::NodeType, Lumora::Pin;
 
 namespace {
 
@@ -48,27 +49,44 @@ Bool movesWhileOpen(const ObjectSettings& record, const ShutterSamples& shutter)
            });
 }
 
-// Its light would be shared out over the whole mesh.
-Bool glows(const ApiNode* material) {
-    if (!material) return false;
-    if (material->connectedNode(Pin::emission)) return true;
-    for (Int32 pin = 0; pin < material->pinCount(); ++pin) // what it mixes
-        if (material->pinTypeIx(pin) == PinType::material && glows(material->connectedNodeIx(pin, true))) return true;
-    return false;
-}
-
-Bool glows(const ObjectSettings& record) {
-    return std::ranges::any_of(record.selections, [](const TextureSelection& selection) {
-        return std::ranges::any_of(selection.tags, [](BaseTag* tag) {
-            const MatRecord* material = matMngr->findRecord(static_cast<TextureTag*>(tag)->GetMaterial());
-            return material && glows(material->shownNode());
+// Materials that look different on a mesh that holds other objects too.
+class OwnMeshMaterials {
+public:
+    Bool cover(const ObjectSettings& record) {
+        return std::ranges::any_of(record.selections, [&](const TextureSelection& selection) {
+            return std::ranges::any_of(selection.tags, [&](BaseTag* tag) {
+                const MatRecord* material = matMngr->findRecord(static_cast<TextureTag*>(tag)->GetMaterial());
+                return material && depends(material->shownNode());
+            });
         });
-    });
-}
+    }
+
+private:
+    // Light is shared out over the mesh, and textures ask where the object stands or what belongs to it.
+    static Bool asksForObject(const ApiNode& node) {
+        constexpr NodeType kTypes[] = {NodeType::oslTexture, NodeType::instancePositionProjection, NodeType::roundEdges,
+                                       NodeType::toonMaterial};
+        constexpr Pin kPins[] = {Pin::coordinateSpace, Pin::coordinateSystem, Pin::orientation, Pin::includeObjectMode};
+        return (node.hasPin(Pin::emission) && node.connectedNode(Pin::emission)) ||
+               std::ranges::count(kTypes, node.type()) ||
+               std::ranges::any_of(kPins, [&](Pin pin) { return node.hasPin(pin); });
+    }
+    Bool depends(const ApiNode* node) {
+        if (!node) return false;
+        const auto [known, isNew] = answers.try_emplace(node, false);
+        if (!isNew) return known->second;
+        Bool answer = asksForObject(*node);
+        for (Int32 pin = 0; !answer && pin < node->pinCount(); ++pin)
+            answer = depends(node->connectedNodeIx(pin, true));
+        return answers[node] = answer;
+    }
+
+    std::unordered_map<const ApiNode*, Bool> answers;
+};
 
 // What a merged mesh cannot hold. Such objects stay by themselves, made as those that edits follow.
-Bool standsAlone(const ObjectSettings& record, const ShutterSamples& shutter) {
-    if (movesWhileOpen(record, shutter) || glows(record)) return true;
+Bool standsAlone(const ObjectSettings& record, const ShutterSamples& shutter, OwnMeshMaterials& materials) {
+    if (movesWhileOpen(record, shutter) || materials.cover(record)) return true;
     const BaseTag* values = record.vertexMapTag;
     return record.object->GetType() != objectType::polygon || record.subdivisionLevels > 0 ||
            (values && values->GetObject() == record.object) ||
@@ -102,8 +120,10 @@ ApiNode* buildMergedGroup(MeshCollector& collector, std::vector<ObjectSettings> 
     std::map<decltype(layerOf(records[0])), std::vector<ObjectSettings>> layers;
     std::vector<ObjectSettings> singles;
     const Bool all = pvAnalysis->allApart;
+    OwnMeshMaterials materials;
     for (ObjectSettings& record : records)
-        (all || standsAlone(record, shutter) ? singles : layers[layerOf(record)]).push_back(std::move(record));
+        (all || standsAlone(record, shutter, materials) ? singles : layers[layerOf(record)])
+            .push_back(std::move(record));
     std::vector<ApiNode*> nodes;
     for (const auto& [layer, members] : layers) {
         ApiNode* node = mergeObjects(collector, members);

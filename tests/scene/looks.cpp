@@ -150,6 +150,26 @@ TEST_F(Looks, OfGlowingObjectsAreAsBrightEitherWay) {
     }
 }
 
+TEST_F(Looks, OfTexturesInTheSpaceOfTheirObjectAreTheSameEitherWay) {
+    constexpr Int32 kObjectSpace = 1;
+    BaseMaterial* material = addMaterial({});
+    BaseShader* waves = addShaderToLink(material, nodes::universalMaterial::albedoLink, pluginId::SineWaveTexture);
+    ASSERT_TRUE(waves);
+    BaseShader* projection = addProjectionToLink(waves, nodes::sineWave::projectionLink);
+    ASSERT_TRUE(projection);
+    projection->SetParameter(nodes::projectionNode::kind, Int32(nodes::projectionKind::xyzToUvw));
+    projection->SetParameter(nodes::projectionNode::space, kObjectSpace);
+    for (const Float x : {-110, 90}) cover(addFields(nullptr, {x, 0, 400}), material);
+    SentScene::send(false);
+    const EnginePicture single = render();
+    SentScene::send(true);
+    const EnginePicture merged = render();
+    for (const std::uint32_t x : {kSize / 5, kSize / 4, kSize * 7 / 10, kSize * 4 / 5}) {
+        EXPECT_GT(single.at(x, kSize / 2).x, 0);
+        EXPECT_NEAR(single.at(x, kSize / 2).x, merged.at(x, kSize / 2).x, 0.01) << x;
+    }
+}
+
 TEST_F(Looks, OfInstancesAreTheirOwnOrThoseOfTheirObject) {
     BaseMaterial *red = addMaterial(kRed), *green = addMaterial(kGreen), *blue = addMaterial(kBlue);
     BaseObject* store = add(BaseObject::Alloc(objectType::null), nullptr, "store");
