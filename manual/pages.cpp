@@ -92,7 +92,7 @@ static const Page kWindows[] = {
                 {{"Click on a light", "Selects it in the host too; \"Attributes\" shows all its parameters beside the list."},
                  {"Click on a check mark", "Switches it for all selected lights."},
                  {"Drag in a number", "Changes it, and the picture follows. A click lets you type it."},
-                 {"Drag onto a pass", "Puts the light there."},
+                 {"Drag onto a pass", "Puts the light there. Lamps of the host need the tag \"Lumora LightTag\" for it: with \"Use light color\" and a \"Power\" of 1 they shine as before."},
                  {"Double click on a title", "Chooses the columns."}}},
                {"Objects of the selected pass",
                 {{"Included objects", "Those that its lights reach. Only objects with an object tag are listed; all others are lit by every pass."},

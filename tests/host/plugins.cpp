@@ -223,6 +223,18 @@ TEST_F(PluginTest, ObjectsAreMadeByTheirNumber) {
     EXPECT_TRUE(document->GetFirstObject());
 }
 
+TEST_F(PluginTest, NewCamerasShowWhatTheViewShows) {
+    BaseDocument* document = openDocument();
+    BaseObject* view = document->GetRenderBaseDraw()->GetEditorCamera();
+    view->SetParameter(cameraParam::focalLength, 85.0);
+    CallCommand(hostCommand::createCamera);
+    BaseObject* camera = document->GetActiveObject();
+    ASSERT_TRUE(camera);
+    EXPECT_EQ(camera->GetMg().off, view->GetMg().off);
+    EXPECT_EQ(camera->GetMg().v3, view->GetMg().v3);
+    EXPECT_EQ(camera->GetDataInstance()->GetFloat(cameraParam::focalLength), 85.0);
+}
+
 // ---- Messages and timers
 
 TEST_F(PluginTest, EventsComeLaterAndInOrder) {

@@ -21,6 +21,16 @@ std::mutex mutex;
 std::vector<CommandCall> calls;
 std::set<Int32> hotkeys;
 
+// A new camera shows what the view shows.
+void takeOverView(const BaseDocument& document, BaseObject& camera) {
+    const BaseDraw* view = document.GetRenderBaseDraw();
+    if (!view) return;
+    BaseObject* current = view->GetSceneCamera(&document);
+    if (!current) current = view->GetEditorCamera();
+    *camera.GetDataInstance() = *current->GetDataInstance();
+    camera.SetMg(current->GetMg());
+}
+
 // From the object menu: the new object becomes the active one.
 void createObject(BaseDocument* document, Int32 type) {
     BaseObject* object = BaseObject::Alloc(type);
@@ -28,6 +38,7 @@ void createObject(BaseDocument* document, Int32 type) {
     document->StartUndo();
     document->InsertObject(object);
     document->AddUndo(undo::UNDOTYPE_NEW, object);
+    if (type == objectType::camera) takeOverView(*document, *object);
     object->Message(nodeMessage::menuPrepare, document);
     document->SetActiveObject(object);
     document->EndUndo();
