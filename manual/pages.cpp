@@ -96,7 +96,7 @@ static const Page kWindows[] = {
                  {"Double click on a title", "Chooses the columns."}}},
                {"Objects of the selected pass",
                 {{"Included objects", "Those that its lights reach. Only objects with an object tag are listed; all others are lit by every pass."},
-                 {"Excluded objects", "Drop an object with an object tag here, and the pass no longer lights it."}}}}},
+                 {"Excluded objects", "Drop an object with an object tag here, and the pass no longer lights it. It leaves both lists; drop it on \"Included objects\" to light it again."}}}}},
     {.file = "TextureManager.html", .title = "Texture manager", .text = "Every image of the document with its place on the disk and the graphics memory that it takes. A red cross marks a file that is missing or no picture.",
      .notes = {{"Below the list",
                 {{"Filter", "Lists only files whose name holds the text, and images above, of or below a size."},
