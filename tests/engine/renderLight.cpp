@@ -385,6 +385,23 @@ TEST(MotionBlur, FollowsTheWayBetweenTheEnds) {
     EXPECT_NEAR(mean(*scene.picture()).x, 0.25, 0.02);
 }
 
+// A square that fills the view while it turns by 160 degrees. What went straight from corner to corner would shrink.
+TEST(MotionBlur, WhatTurnsKeepsItsSize) {
+    constexpr float kAngle = 160 * kPi / 180;
+    const float c = std::cos(kAngle), s = std::sin(kAngle);
+    Scene scene;
+    scene.width = scene.height = 4;
+    scene.fieldOfView = 14;
+    scene.samples = 256;
+    std::vector<float> path = at({0, 0, 0});
+    const float end[] = {c, -s, 0, 0, s, c, 0, 0, 0, 0, 1, 0};
+    path.insert(path.end(), std::begin(end), std::end(end));
+    scene.objects = {placed(wall(2, 2, glowing(1)), path, {0, 1})};
+    scene.more = {{Pin::animationSettings,
+                   Node(NodeType::animationSettings).set(Pin::shutterAlignment, 3.F).set(Pin::shutterTime, 25.F)}};
+    EXPECT_NEAR(mean(*scene.picture()).x, 1, 0.001);
+}
+
 // A spot above a floor, seen from above: its light stands in a circle of 12 pixels around the middle.
 TEST(Lamps, SpotsHaveDoorsAndARoundOpening) {
     const auto seen = [](const std::vector<std::pair<Pin, float>>& pins) {

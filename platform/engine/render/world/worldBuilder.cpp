@@ -15,6 +15,48 @@ constexpr int kMaxDepth = 100; // of groups within groups
 constexpr float kFloorSize = 2000;
 constexpr Affine kFlat{{1, 0, 0}, {0, 0, -1}, {0, 1, 0}, {}}; // z becomes up
 
+// The way from one rotation to another.
+struct Turn {
+    Vec3 axis{0, 0, 1};
+    float angle = 0;
+
+    Turn(const Affine& from, const Affine& to) {
+        const Affine r = to * from.inverse();
+        const float cosine = std::clamp((r.x.x + r.y.y + r.z.z - 1) / 2, -1.F, 1.F);
+        angle = std::acos(cosine);
+        // Together with the turn back, only what lies along the axis is left, whatever the angle.
+        const Vec3 along[] = {{2 * (r.x.x - cosine), r.x.y + r.y.x, r.x.z + r.z.x},
+                              {r.x.y + r.y.x, 2 * (r.y.y - cosine), r.y.z + r.z.y},
+                              {r.x.z + r.z.x, r.y.z + r.z.y, 2 * (r.z.z - cosine)}};
+        const Vec3 longest = *std::ranges::max_element(along, {}, [](const Vec3& v) { return dot(v, v); });
+        if (dot(longest, longest) == 0) return;
+        const Vec3 sense{r.y.z - r.z.y, r.z.x - r.x.z, r.x.y - r.y.x};
+        axis = normalize(dot(longest, sense) < 0 ? -longest : longest);
+    }
+    Vec3 apply(Vec3 v, float share) const {
+        const float c = std::cos(angle * share);
+        return v * c + cross(axis, v) * std::sin(angle * share) + axis * (dot(axis, v) * (1 - c));
+    }
+};
+Affine rotationOf(const Affine& m) {
+    const Frame frame(normalize(m.z), m.x);
+    return {frame.x, frame.y, frame.z, {}};
+}
+
+// What turns keeps its size on the way.
+Affine between(const Affine& a, const Affine& b, float t) {
+    constexpr float kStraight = 0.01F; // radians
+    if (a == b || a.determinant() == 0 || b.determinant() == 0) return lerp(a, b, t);
+    const Affine from = rotationOf(a), to = rotationOf(b);
+    const Turn turn(from, to);
+    if (turn.angle < kStraight) return lerp(a, b, t);
+    const Affine now{turn.apply(from.x, t), turn.apply(from.y, t), turn.apply(from.z, t), {}};
+    const auto axis = [&](const Vec3& first, const Vec3& last) {
+        return now.vector(lerp(from.transposed(first), to.transposed(last), t));
+    };
+    return {axis(a.x, b.x), axis(a.y, b.y), axis(a.z, b.z), lerp(a.offset, b.offset, t)};
+}
+
 // One matrix of a list that may hold several moments of each.
 Affine matrixAt(std::span<const float> values, std::span<const float> times, std::size_t element, float time) {
     constexpr std::size_t kFloats = 12;
@@ -24,15 +66,27 @@ Affine matrixAt(std::span<const float> values, std::span<const float> times, std
     const std::size_t a = after == 0 ? 0 : after - 1, b = std::min(after, times.size() - 1);
     const float t = times[b] > times[a] ? saturate((time - times[a]) / (times[b] - times[a])) : 0;
     const float* first = &values[element * times.size() * kFloats];
-    return lerp(Affine::fromRows(first + a * kFloats), Affine::fromRows(first + b * kFloats), t);
+    return between(Affine::fromRows(first + a * kFloats), Affine::fromRows(first + b * kFloats), t);
 }
+
+constexpr std::size_t kMostMoments = 64;
 
 // How many moments show the way between the samples: the ends of the shutter, and those that lie within it.
 std::size_t countMoments(std::span<const float> times, float open, float close) {
-    constexpr std::size_t kMost = 64;
     if (times.size() < 2) return 1;
     const auto within = std::ranges::count_if(times, [&](float time) { return time > open && time < close; });
-    return std::min(std::size_t(within) + 2, kMost);
+    return std::min(std::size_t(within) + 2, kMostMoments);
+}
+
+// How many it takes for something that turns, since rays see it go straight from one to the next.
+std::size_t countMoments(std::span<const Affine> places) {
+    constexpr float kTurn = 0.15F; // radians, which take 0.3 % of its size
+    float most = 0;
+    for (std::size_t i = 1; i < places.size(); ++i)
+        if (!(places[i] == places[i - 1]) && places[i].determinant() != 0 && places[i - 1].determinant() != 0)
+            most = std::max(most, Turn(rotationOf(places[i - 1]), rotationOf(places[i])).angle);
+    const auto parts = std::size_t(std::max(1.F, std::ceil(most / kTurn)));
+    return std::min((places.size() - 1) * parts + 1, kMostMoments);
 }
 
 // Groups that hold each other several times, or clones of clones, soon grow beyond all memory.
@@ -175,11 +229,17 @@ void WorldBuilder::scatter(const NodeState& node, const ObjectLayer& layer, Leav
     checkCount(leaves.size() + count * inner.size());
     if (const std::size_t size = leaves.size() + count * inner.size(); size > leaves.capacity())
         leaves.reserve(std::max(size, 2 * leaves.capacity())); // there may be as many placements as leaves
-    std::vector<Affine> places(countMoments(times, frame.shutterOpen, frame.shutterClose));
-    const float step = (frame.shutterClose - frame.shutterOpen) / std::max(float(places.size() - 1), 1.F);
+    const std::size_t moments = countMoments(times, frame.shutterOpen, frame.shutterClose);
+    std::vector<Affine> places;
+    const auto findPlaces = [&](std::size_t element, std::size_t number) {
+        const float step = (frame.shutterClose - frame.shutterOpen) / std::max(float(number - 1), 1.F);
+        places.resize(number);
+        for (std::size_t m = 0; m < number; ++m)
+            places[m] = matrixAt(matrices, times, element, frame.shutterOpen + float(m) * step);
+    };
     for (std::size_t i = 0; i < count; ++i) {
-        for (std::size_t m = 0; m < places.size(); ++m)
-            places[m] = matrixAt(matrices, times, i, frame.shutterOpen + float(m) * step);
+        findPlaces(i, moments);
+        if (const std::size_t needed = countMoments(places); needed > moments) findPlaces(i, needed);
         const bool moves = std::ranges::any_of(places, [&](const Affine& place) { return !(place == places[0]); });
         for (Leaf leaf : inner) {
             if (moves || leaf.moves()) move(leaf, moves ? std::span<const Affine>(places) : std::span(places).first(1));
