@@ -12,7 +12,7 @@ SceneOptions getSceneOptions() {
                 .showsHidden = true,
                 .finerVolumes = true};
     return {.cameraBlur = pluginPrefs->cameraMotionBlur,
-            .objectBlur = pluginPrefs->objectMotionBlur && getEngineOwner() != EngineOwner::exportJob,
+            .objectBlur = pluginPrefs->objectMotionBlur,
             .vertexBlur = pluginPrefs->vertexMotionBlur,
             .keepsSamples = true,
             .showsHidden = !pluginPrefs->viewportSolo,

@@ -15,6 +15,7 @@
 #include "core/updates.h"
 #include "materials/osl/osl.h"
 #include "materials/toEngine/nodeTranslation.h"
+#include "scene/engineScene.h"
 #include "scene/liveUpdates.h"
 #include "scene/motion/motionProcessor.h"
 #include "scene/motion/shutterSettings.h"
@@ -86,6 +87,11 @@ Bool writeValues(const nodes::Node& table, const BaseTag& tag, ApiNode& node) {
             changed |= setPin(node, pin, getPrmFloat(&tag, row.value, missing.toFloat()));
     }
     return changed;
+}
+
+// A package knows where things are in each frame, and the engine finds the way between them.
+Bool isFrameOfPackage() {
+    return getEngineOwner() == EngineOwner::exportJob && engineScene->exportMode;
 }
 
 // One calculation of the engine's camera.
@@ -289,7 +295,7 @@ private:
     void writePose() {
         ApiNode* settingsNode = liveController->renderTarget->connectedNode(Pin::animationSettings);
         const Bool blurs = shutterSettings->ofCamera && node->type() != NodeType::bakingCamera;
-        const Bool moves = blurs && getEngineOwner() != EngineOwner::exportJob && !getPrmBool(tag, cameraStands, false);
+        const Bool moves = blurs && !isFrameOfPackage() && !getPrmBool(tag, cameraStands, false);
         if (blurs && settingsNode) {
             setPin(*settingsNode, Pin::shutterTime, shutterSettings->length * document.GetFps());
             setPin(*settingsNode, Pin::shutterAlignment, shutterSettings->alignment);
@@ -350,7 +356,7 @@ void readMotionBlurSettings(BaseObject* view) {
     const BaseTag* tag = view->GetTag(pluginId::LumoraCameraTag);
     const SceneOptions options = getSceneOptions();
     shutterSettings->ofCamera = options.cameraBlur && getPrmBool(tag, blurOn, false);
-    shutterSettings->ofObjects = shutterSettings->ofCamera && options.objectBlur;
+    shutterSettings->ofObjects = shutterSettings->ofCamera && options.objectBlur && !isFrameOfPackage();
     shutterSettings->length = Float32(getPrmFloat(tag, nodes::cameraTagParam::shutter, 0));
     shutterSettings->offset = Float32(getPrmFloat(tag, nodes::cameraTagParam::shutterOffset, 0));
     shutterSettings->alignment = getPrmInt(tag, nodes::cameraTagParam::shutterAlignment, 1);

@@ -19,6 +19,8 @@
 #include "scene/engineScene.h"
 #include "scene/lights/lightCollector.h"
 #include "scene/liveUpdates.h"
+#include "scene/motion/shutterSettings.h"
+#include "scene/sceneSend.h"
 #include "settings/colorManagement.h"
 #include "settings/settings.h"
 #include "viewer/imageSize.h"
@@ -99,7 +101,7 @@ void ExportJob::takeRange(Int32 from, Int32 to) {
     RenderData* renderData = document->GetActiveRenderData();
     if (liveSettings->exportUseRenderSettings && renderData) {
         const BaseContainer& data = *renderData->GetDataInstance();
-        if (const BaseVideoPost* videoPost = findRenderVideoPost(document))
+        if (const BaseVideoPost* videoPost = findRenderVideoPost(document); videoPost && options.makesPackage)
             timeSteps = std::max(1, Int32(getPrmFloat(videoPost, videoPostParam::motionSamples, 1)));
         const BaseTime start = data.GetTime(renderDataParam::from), end = data.GetTime(renderDataParam::to);
         if (!(start == end)) {
@@ -137,7 +139,7 @@ Bool ExportJob::start(Int32 from, Int32 to) {
     engine = EngineClaim(EngineOwner::exportJob);
     if (!engine) return false;
     liveController->showSending(true);
-    engineScene->exportMode = true;
+    engineScene->exportMode = options.makesPackage;
     if (!sendScene()) {
         endExportMode();
         liveController->setRenderState(stateIdle);
@@ -233,10 +235,12 @@ void ExportJob::exportFrame() {
         setTime(BaseTime(currentFrame, frameRate));
         getRootGraphItems(liveController->rootItems);
         checkAndUpdate(*matMngr, liveController->rootItems);
+        sampleMotion();
         updateCamera(liveSettings.get(), true);
         checkOtherUpdates(document);
-        if (engineScene->checkObjects(document, false, false))
-            engineScene->generateObjects(document, true, false, true);
+        const Bool motion = shutterSettings->ofObjects, otherMoments = engineScene->needsOtherMoments(document, motion);
+        if (engineScene->checkObjects(document, false, motion) || otherMoments)
+            engineScene->generateObjects(document, true, motion, true);
         if (isCancelled()) return finish();
     }
     if (exporter) {

@@ -1,4 +1,5 @@
 // The animation as a package and as pictures, from the command line and through the window.
+#include "catalogues/nodes/tags.h"
 #include "core/commandIds.h"
 #include "core/dialogs.h"
 #include "core/engine/engineOwner.h"
@@ -118,6 +119,47 @@ TEST_F(Exports, APictureOfEachFrameIsSaved) {
             return copyRenderToBitmap(image.get()) && image->GetBw() == imageSize->getWidth() &&
                    image->GetBh() == imageSize->getHeight();
         }));
+    }
+}
+
+TEST_F(Exports, WhatMovesBlursInThePicturesToo) {
+    constexpr Int32 kSize = 32;
+    RenderData* data = addRenderData(document, kSize, kSize);
+    data->GetDataInstance()->SetTime(renderDataParam::from, BaseTime(2, fps()));
+    data->GetDataInstance()->SetTime(renderDataParam::to, BaseTime(3, fps()));
+    data->GetDataInstance()->SetInt32(renderDataParam::frameRate, fps());
+    liveSettings->setByName("DL", "maxsamples", false, 16);
+    for (Int32 i = 0; i < mover->GetPointCount(); ++i) mover->GetPointsW()[i] *= 20; // 60 x 40
+    mover->MakeTag(pluginId::LumoraObjectTag);
+    camera->SetRelPos(Vector(250, 20, -300));
+    BaseTag* lens = camera->MakeTag(pluginId::LumoraCameraTag);
+    lens->SetParameter(nodes::cameraTagParam::shutter, 1.0 / fps()); // it moves by 100 meanwhile
+
+    const auto save = [&](const char* name, Bool blurs) {
+        lens->SetParameter(nodes::cameraTagParam::blurOn, blurs);
+        ASSERT_TRUE(openImageSaverDialog());
+        bench::settle();
+        GeDialog* saver = bench::findWindow(window);
+        ASSERT_TRUE(bench::type(*saver, imageFile, fileNamed(name).GetString()));
+        ASSERT_TRUE(bench::press(*saver, startButton));
+        ASSERT_TRUE(bench::waitUntil([] { return isEngineFree(); }));
+        ASSERT_TRUE(bench::closeWindow(*saver));
+        bench::settle();
+    };
+    save("sharp.png", false);
+    save("blurred.png", true);
+    for (const std::string frame : {"0002.png", "0003.png"}) {
+        const AutoFree<BaseBitmap> sharp(BaseBitmap::Alloc()), blurred(BaseBitmap::Alloc());
+        ASSERT_EQ(sharp->Init(fileNamed(("sharp" + frame).c_str())), imageResult::IMAGERESULT_OK);
+        ASSERT_EQ(blurred->Init(fileNamed(("blurred" + frame).c_str())), imageResult::IMAGERESULT_OK);
+        Int32 others = 0;
+        for (Int32 i = 0; i < kSize * kSize; ++i) {
+            Int32 before = 0, now = 0, green = 0, blue = 0;
+            sharp->GetPixel(i % kSize, i / kSize, before, green, blue);
+            blurred->GetPixel(i % kSize, i / kSize, now, green, blue);
+            others += std::abs(before - now) > 3;
+        }
+        EXPECT_GT(others, 30) << frame;
     }
 }
 
