@@ -120,7 +120,7 @@ static const Page kWindows[] = {
                {"Scenes",
                 {{"Save project", "The scene in a folder of its own, with all images and other files that it uses: it looks the same on any machine. You work on with the saved scene."},
                  {"Package (ivex)", "The scene in one file, for the engine's own program and for package loaders in other scenes."},
-                 {"Animated package (ivex)", "The same with all frames."},
+                 {"Animated package (ivex)", "The same with all frames. What moves in it does not blur."},
                  {"Standalone scene (lms)", "The scene for the engine's own program. \"Import standalone scene\" brings materials back."}}}}},
 };
 

@@ -89,7 +89,7 @@ Bool writeValues(const nodes::Node& table, const BaseTag& tag, ApiNode& node) {
     return changed;
 }
 
-// A package knows where things are in each frame, and the engine finds the way between them.
+// A package keeps one place of each thing for each of its steps.
 Bool isFrameOfPackage() {
     return getEngineOwner() == EngineOwner::exportJob && engineScene->exportMode;
 }
