@@ -13,6 +13,7 @@
 #include "core/numberText.h"
 #include "core/objects/document.h"
 #include "core/objects/objectWalk.h"
+#include "core/pluginPrefs.h"
 #include "core/updates.h"
 #include "materials/matManager.h"
 #include "res/description/VPrenderer.h"
@@ -346,10 +347,12 @@ void ExportJob::finish() {
         showProgress(tellEnd());
         if (view) view->showState("Export finished, press to start again.");
     }
-    if (!options.makesPackage && renderDlg)
+    if (!options.makesPackage && renderDlg) {
         liveController->setRenderState(stateRendering); // with the last frame
-    else
+        setViewerTimers(pluginPrefs->liveRefreshMs);    // nothing may have been sent before
+    } else {
         resetEngine();
+    }
     giveBack();
 }
 

@@ -102,6 +102,7 @@ TEST_F(Exports, APictureOfEachFrameIsSaved) {
     ASSERT_TRUE(bench::press(*saver, startButton));
     EXPECT_TRUE(bench::waitUntil([] { return isEngineFree(); }));
     EXPECT_TRUE(bench::look(*saver, messageText).text.Contains("shot0004.png could'nt saved!!!!"));
+    EXPECT_TRUE(bench::waitUntil([] { return liveController->renderState == stateFinished; })); // the viewer is new
 
     liveSettings->setByName("DL", "maxsamples", false, 1'000'000);
     const std::function<void()> ways[] = {[&] { bench::press(*saver, startButton); },
