@@ -2,7 +2,6 @@
 #include "tests/support/host.h"
 
 #include <filesystem>
-#include <fstream>
 #include <thread>
 
 namespace {
@@ -138,7 +137,8 @@ TEST_F(ShadingTest, BitmapShaderReadsItsFile) {
     // A file of that name where the host was started means nothing.
     std::filesystem::create_directory(home.path + "/elsewhere");
     std::filesystem::current_path(home.path + "/elsewhere");
-    std::ofstream("map.png") << "no image";
+    image->Init(1, 1, 24);
+    ASSERT_EQ(image->Save(Filename("map.png"), fileFormat::FILTER_PNG, nullptr, 0), imageResult::IMAGERESULT_OK);
     BaseShader* shader = addShader(shaderType::bitmapShader);
     EXPECT_EQ(shader->GetBitmap(), nullptr);
     document->SetDocumentPath(Filename(home.path));
@@ -150,6 +150,9 @@ TEST_F(ShadingTest, BitmapShaderReadsItsFile) {
     data.point = Vector(1.9, 0.1, 0); // repeats
     EXPECT_EQ(shader->Sample(data), Vector(1, 0, 0));
     shader->FreeRender();
+    EXPECT_EQ(shader->GetBitmap(), nullptr);
+    std::filesystem::remove(path);
+    shader->InitRender(InitRenderStruct(document));
     EXPECT_EQ(shader->GetBitmap(), nullptr);
 }
 

@@ -81,7 +81,10 @@ Int32 readShownPicture(BaseBitmap& target, const BaseContainer& parameters, cons
         frame = findFrame(parameters, record);
         if (!isFilm(name)) setFrame(name, frame);
     }
-    if (SearchTexture(record.documentPath, name, Filename(), found)) name = found;
+    if (SearchTexture(record.documentPath, name, Filename(), found))
+        name = found;
+    else if (name.GetDirectory().IsEmpty())
+        return imageResult::failed; // one of that name where the host was started is another picture
     return target.Init(name, frame);
 }
 
