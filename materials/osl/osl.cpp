@@ -364,9 +364,11 @@ private:
 } // namespace
 
 Filename findOslFile(const BaseList2D& node) {
+    const BaseDocument* document = node.GetDocument();
     const Filename file = getPrmFilename(&node, oslSlot::file, {});
-    const String path = resolveTexturePath(node.GetDocument(), file, {}, true);
-    return path.IsEmpty() ? file : Filename(path);
+    const String path = resolveTexturePath(document, file, {}, true);
+    if (!path.IsEmpty() || file.IsEmpty() || !document) return path;
+    return document->GetDocumentPath() + file; // where it is missing; one where the host was started is another script
 }
 
 void initOslSlots(BaseContainer& values) {

@@ -6,6 +6,9 @@
 #include "materials/osl/glsl.h"
 #include "tests/materials/scene.h"
 
+#include <filesystem>
+#include <fstream>
+
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType;
 
 namespace {
@@ -181,6 +184,16 @@ TEST_F(OslScripts, ABrokenScriptKeepsTheLastGoodPicture) {
     MatManager others;
     MatRecord otherRecord;
     EXPECT_EQ(look(convertLumoraNodes(others, nullptr, Lumora::Pin::none, shader, &otherRecord)), after);
+}
+
+TEST_F(OslScripts, AMissingFileIsMissingWhateverLiesWhereTheHostWasStarted) {
+    std::filesystem::current_path(home.path);
+    std::ofstream("wood.osl") << "shader s(output color out = 1) {}";
+    document->SetDocumentPath(Filename(home.path) + "scene");
+    set(shader, 1899, true);
+    set(shader, 1907, Filename("wood.osl"));
+    translate(shader);
+    EXPECT_TRUE(messages().Contains("wood.osl: error: cannot read the file")) << messages().ToUtf8();
 }
 
 TEST_F(OslScripts, OnlyTheSceneServesARequest) {
