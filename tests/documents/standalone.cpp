@@ -104,3 +104,37 @@ TEST_F(StandaloneTest, MaterialsOfASceneFileComeIntoTheDocument) {
     EXPECT_EQ(loaded->GetDocument(), target);
     EXPECT_EQ(getShader(loaded, kAlbedo), marble);
 }
+
+// The engine's folder for what packages bring is emptied some day.
+TEST_F(StandaloneTest, ImagesOfAPackageStayWithItsMaterials) {
+    constexpr Int32 kAlbedo = 2517, kFile = 1100;
+    const Filename folder = GeGetC4DPath(hostFolder::preferencesFolder), image = folder + "moss.png";
+    std::ofstream(image.GetString().ToUtf8()) << "moss";
+    liveController->initLumoraLive();
+    BaseDocument* document = BaseDocument::Alloc();
+    InsertDocument(document);
+    SetActiveDocument(document);
+    BaseMaterial* stone = BaseMaterial::Alloc(pluginId::LumoraMaterial);
+    document->InsertMaterial(stone);
+    addShaderToLink(stone, kAlbedo, pluginId::ImageTexture)->SetParameter(kFile, image.GetString());
+    BaseObject* cube = BaseObject::Alloc(objectType::cube);
+    document->InsertObject(cube);
+    static_cast<TextureTag*>(cube->MakeTag(tagType::texture))->SetMaterial(stone);
+    answerFile(folder + "stone.ivex");
+    answerYesNo(false);
+    exportStandaloneScene("ivex");
+
+    fs::remove(image.GetString().ToUtf8()); // another machine
+    document = BaseDocument::Alloc();
+    InsertDocument(document);
+    SetActiveDocument(document);
+    document->SetDocumentPath(Filename(home.path));
+    answerFile(folder + "stone.ivex");
+    loadStandaloneScene();
+    ASSERT_TRUE(document->GetFirstMaterial());
+    const BaseShader* texture = getShader(document->GetFirstMaterial(), kAlbedo);
+    ASSERT_TRUE(texture);
+    const String kept = getPrmString(texture, kFile);
+    EXPECT_TRUE(kept.StartsWith(String(home.path) + "/tex/")) << kept.ToUtf8();
+    EXPECT_TRUE(fs::exists(kept.ToUtf8()));
+}

@@ -1,6 +1,7 @@
 // Names and descriptions: the engine itself, node types, pins, render passes.
 
 #include "control/config.h"
+#include "store/package.h"
 #include "store/store.h"
 #include "store/values.h"
 
@@ -180,6 +181,10 @@ std::int32_t ApiInfo::getRenderPassIdFromRenderAovNode(const ApiNode* aovNode) {
 
 std::string ApiInfo::texCacheFolder() {
     return (configFolder() / "texcache").string(); // nothing is kept there so far
+}
+
+std::string ApiInfo::unpackedFolder() {
+    return Lumora::unpackedFolder().string();
 }
 
 } // namespace Lumora

@@ -40,6 +40,7 @@ public:
     static std::string renderPassShortName(std::int32_t pass); // fit for files and folders
     static std::int32_t getRenderPassIdFromRenderAovNode(const ApiNode* aovNode);
     static std::string texCacheFolder(); // the library's own; may be deleted whole
+    static std::string unpackedFolder(); // files of loaded packages that lie nowhere else; they do not last
 };
 
 class ApiLogManager {

@@ -3,6 +3,7 @@
 
 #include "store/store.h"
 
+#include <filesystem>
 #include <optional>
 
 namespace Lumora {
@@ -53,6 +54,8 @@ private:
     Package package;
 };
 
+// Of the files that packages brought and this machine lacks. Each content has a folder of its own below.
+std::filesystem::path unpackedFolder();
 // Files that its nodes name go along where asked for.
 bool writePackage(const char* path, const Package& package, bool withFiles);
 // Empty for anything but a whole, sound package.

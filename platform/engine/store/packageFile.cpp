@@ -302,12 +302,6 @@ void compileAgain(Package::Item& item) {
     if (const OslResult result = compileOsl(source); result.ok) item.script = result.script;
 }
 
-// Of the files that packages brought and this machine lacks. Each content has a folder of its own below.
-std::filesystem::path unpackedFolder() {
-    std::error_code error;
-    return std::filesystem::temp_directory_path(error) / "lumora-packages";
-}
-
 // Other renders, and scenes that were exported, may still need what was unpacked lately.
 void removeOldFiles() {
     constexpr std::chrono::days kKept(30);
@@ -420,6 +414,11 @@ Package read(Reader& in) {
 }
 
 } // namespace
+
+std::filesystem::path unpackedFolder() {
+    std::error_code error;
+    return std::filesystem::temp_directory_path(error) / "lumora-packages";
+}
 
 bool writePackage(const char* path, const Package& package, bool withFiles) {
     if (!path || !*path) return false;
