@@ -20,7 +20,6 @@ void readTextures(const BaseObject* object, SceneChangeState::Object& known) {
             if (const BaseList2D* hair = getPrmLink(tag, hairMaterialParam::material))
                 textures.add(hair->GetDirty(dirty::dirtyData));
         if (tag->GetType() != tagType::texture) continue;
-        textures.add(getPrmLink(tag, textureTagParam::material) != nullptr);
         if (getPrmInt(tag, textureTagParam::projection, 0) != textureProjection::camera) continue;
         known.isMapped = true;
         if (const BaseList2D* camera = getPrmLink(tag, textureTagParam::cameraLink))

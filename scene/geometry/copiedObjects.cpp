@@ -276,7 +276,7 @@ UInt64 CopiedObjects::sumChanges() const {
         auto* object = static_cast<BaseObject*>(copied->link.ForceGetLink());
         sum.add(object ? sumChangesBelow(object) : 0);
         for (const BaseObject* above = object ? object->GetUp() : nullptr; above; above = above->GetUp())
-            sum.add(Int64(above->GetDirty(dirty::dirtyAll)) + above->GetHDirty(dirty::dirtyTags));
+            sum.add(sumObjectChanges(above));
         for (const CopiedObject::Source& source : copied->sources)
             if (const auto* system = static_cast<const BaseObject*>(source.link.ForceGetLink()))
                 sum.add(sumParticleChanges(*system));
