@@ -15,7 +15,6 @@ enum : Int32 {
     reflectionOn,
     bumpOn,
     specularOn,
-    opacityOn = 2009,
     diffuse = 3000,
     diffuseFactor,
     diffuseMix,

@@ -175,8 +175,7 @@ private:
         record.hostShaderWay = getHostShaderWay(); // the size of baked images is the level of detail
         setPin(*displacement, Pin::amount,
                read(displacementStrength, 1) * read(displacementHeight, 0.1) * manager.unitScale);
-        const Int32 edge = shdTextSize;
-        setPin(*displacement, Pin::levelOfDetail, edge >= 2 ? Int32(std::bit_width(UInt32(edge))) - 1 : 0);
+        setPin(*displacement, Pin::levelOfDetail, getReliefDetail());
         const Int32 type = getPrmInt(&material, displacementType, 0);
         if (type == 0 || type == 1) setPin(*displacement, Pin::midLevel, type * kFromMiddle);
         connect(Pin::displacement, displacement);
@@ -285,6 +284,11 @@ private:
 };
 
 } // namespace
+
+Int32 getReliefDetail() {
+    const Int32 edge = shdTextSize;
+    return edge >= 2 ? Int32(std::bit_width(UInt32(edge))) - 1 : 0;
+}
 
 Bool isDiffuseLayer(Int32 reflectionType) {
     constexpr Int32 kLambert = 7, kOrenNayar = 8;

@@ -11,6 +11,7 @@ constexpr Float kLayerGamma = 1;           // of images in reflections, where th
 constexpr Float kLargestFresnelIndex = 8;  // of a reflection, where its texture is white
 Bool isDiffuseLayer(Int32 reflectionType); // of the host's standard material; the others shine
 Float getReflectionIndex(const BaseMaterial& material, Int32 layer); // of one that stands alone; below 0: of none
+Int32 getReliefDetail(); // of displacement: the size of baked images, as a power of 2
 Float getImageGamma(const BaseShader& bitmap, Int32 linearWorkflow); // of the host's bitmap shader
 
 // The host's filter shader, as the engine's colour correction counts.

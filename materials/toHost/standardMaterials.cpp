@@ -310,10 +310,6 @@ private:
             convertGlass();
         else if (isClear)
             solid = convertTransparency(alpha != nullptr);
-        if (isClear) {
-            data.SetFloat(to::dielectricIor, read(refractionIndex));
-            convertAbsorption();
-        }
         BaseShader* opacity = alpha && solid ? shaders.multiply(alpha, solid) : alpha ? alpha : solid;
         if (opacity) connectShader(&target, to::opacityLink, opacity);
     }
@@ -345,6 +341,8 @@ private:
 
     // One that has a reflection is as rough as that.
     void convertGlass() {
+        data.SetFloat(to::dielectricIor, read(refractionIndex));
+        convertAbsorption();
         if (!isOn(materialChannel::reflectance) || source.GetReflectionLayerCount() != 1)
             data.SetFloat(to::roughness, read(transparencyRoughness, 0) * kGlassRoughness);
         const Vector clear = readColor(transparency, read(transparencyBrightness));
@@ -391,6 +389,7 @@ private:
             connectShader(displacement, texture, relief);
         BaseContainer& values = *displacement->GetDataInstance();
         values.SetFloat(height, read(displacementStrength) * read(displacementHeight, 0.1));
+        values.SetInt32(detail, getReliefDetail());
         const Int32 direction = getPrmInt(&source, displacementType, 0);
         if (direction == 0 || direction == kFromMiddle) values.SetFloat(middle, direction == kFromMiddle ? 0.5 : 0);
     }
@@ -405,8 +404,9 @@ private:
 
 // ---- The other renderer's layered material
 
-void convertForeign(const BaseMaterial& source, BaseMaterial& target, const MatConverter& converter) {
+void convertForeign(const BaseMaterial& source, BaseMaterial& target, NodeType type, const MatConverter& converter) {
     namespace from = foreignParam;
+    const Vector kUntold(0.7); // the engine's own grey
     const ShaderConversion shaders(target, converter);
     BaseContainer& data = *target.GetDataInstance();
     const auto isOn = [&](Int32 id) { return getPrmBool(&source, id, false); };
@@ -432,8 +432,11 @@ void convertForeign(const BaseMaterial& source, BaseMaterial& target, const MatC
             data.SetFloat(to::opacityMix, clear);
             link(to::opacityLink, from::clearLink);
         }
+    } else {
+        const Bool isMetal = type == NodeType::glossyMaterial && (isOn(from::reflectionOn) || isOn(from::specularOn));
+        data.SetVector(to::albedoColor, isMetal ? Vector() : kUntold);
     }
-    if (isOn(from::opacityOn) || isOn(from::refractionOn)) {
+    if (isOn(from::refractionOn)) {
         const BaseShader* image = getShader(&source, from::refractionLink);
         if (image && image->GetType() == shaderType::bitmapShader)
             addImageTextureToLink(&target, to::opacityLink,
@@ -483,6 +486,6 @@ BaseMaterial* MatConverter::standardToMain(BaseMaterial& source) {
     if (source.GetType() == materialType::standardMaterial)
         StandardConversion(source, *target, type, *this).convert();
     else if (isForeignMaterial(source.GetType()))
-        convertForeign(source, *target, *this);
+        convertForeign(source, *target, type, *this);
     return target;
 }

@@ -254,6 +254,13 @@ TEST_F(Convert, MaterialsLookAsBefore) {
                                                  set(of, transparencyLink, makeChecks(of));
                                                  set(of, transparencyMix, 0.4);
                                              })},
+        {"half clear and glossy", makeHost({materialChannel::transparency, materialChannel::reflectance},
+                                           [](BaseMaterial* of) {
+                                               set(of, transparency, Vector(0.5));
+                                               const Int32 layer = of->AddReflectionLayer("shine").GetDataID();
+                                               set(of, layer + reflectionLayer::fresnelMode,
+                                                   reflectionLayer::fresnelByIndex);
+                                           })},
         {"a shining texture", makeHost({materialChannel::luminance},
                                        [&](BaseMaterial* of) {
                                            set(of, luminance, Vector(0.2, 0.1, 0.8));
@@ -445,6 +452,20 @@ TEST_F(Convert, MaterialsOfOtherRenderersKeepWhatTheyLetThroughAndTheirRelief) {
     made = convert(foreign);
     EXPECT_FALSE(getShader(made, 2539));
     EXPECT_TRUE(getShader(made, 2542)); // as a normal map
+}
+
+TEST_F(Convert, MaterialsOfOtherRenderersWithoutAColorLookAsBefore) {
+    constexpr Int32 kReflectionOn = 2003, kSpecularOn = 2005, kOpacityOn = 2009, kRefractionLink = 4122;
+    for (const Int32 shine : {0, kReflectionOn, kSpecularOn}) {
+        SCOPED_TRACE(shine);
+        BaseMaterial* foreign = addMaterial(materialType::type1020295);
+        if (shine) set(foreign, shine, true);
+        set(foreign, kOpacityOn, true); // which does not render
+        set(foreign, kRefractionLink, addShader(shaderType::bitmapShader, foreign));
+        const BaseMaterial* made = convert(foreign);
+        EXPECT_EQ(getPrmVector(made, 2515, {}), shine ? Vector() : Vector(0.7));
+        EXPECT_FALSE(getShader(made, 2545));
+    }
 }
 
 TEST_F(Convert, ReflectionsKeepColorAndRoughness) {

@@ -76,6 +76,7 @@ TEST_F(ForeignMaterials, ReflectOrShine) {
     const ApiNode* node = convert();
     EXPECT_EQ(node->type(), NodeType::glossyMaterial);
     expectColor(colorOn(node, Pin::specular), Vector(0.5));
+    expectColor(colorOn(node, Pin::diffuse), {}); // its own colour is off
     expectColor(colorOn(node, Pin::roughness), Vector(0.3));
     EXPECT_FLOAT_EQ(node->getPinFloat(Pin::indexOfRefraction), 1.6F);
     set(foreign, ownIndex, true);
@@ -91,7 +92,9 @@ TEST_F(ForeignMaterials, ReflectOrShine) {
     set(foreign, reflectionOn, false);
     set(foreign, specularOn, false);
     set(foreign, otherShine, true);
-    expectColor(colorOn(convert(), Pin::specular), {}); // nothing is left to mirror
+    node = convert();
+    expectColor(colorOn(node, Pin::specular), {}); // nothing is left to mirror
+    EXPECT_FALSE(node->connectedNode(Pin::diffuse));
 }
 
 TEST_F(ForeignMaterials, TakeOnlyPicturesForRefraction) {
