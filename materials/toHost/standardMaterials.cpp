@@ -2,6 +2,8 @@
 #include "catalogues/foreignMaterial.h"
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
+#include "core/files/imageHeader.h"
+#include "core/files/texturePath.h"
 #include "core/log.h"
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
@@ -40,9 +42,9 @@ public:
         case shaderType::fresnelShader:
             return convertFresnel(*source);
         case shaderType::fusionShader:
-            return convertFusion(*source);
+            return convertFusion(*source, asAlpha);
         case shaderType::filterShader:
-            return convertFilter(*source);
+            return convertFilter(*source, asAlpha);
         default:
             BaseShader* copy = copyShader(source, &owner);
             std::set<const BaseList2D*> seen;
@@ -61,8 +63,8 @@ private:
         else if (std::ranges::count(hostCases, shader.GetType(), &ShaderCase::type))
             forEachTarget(&shader, [&](BaseList2D* input) { makeLinear(*input, seen); });
     }
-    void convertInput(const BaseShader& source, Int32 from, BaseShader* target, Int32 link) const {
-        BaseShader* input = target ? convert(getShader(&source, from)) : nullptr;
+    void convertInput(const BaseShader& source, Int32 from, BaseShader* target, Int32 link, Bool asAlpha) const {
+        BaseShader* input = target ? convert(getShader(&source, from), asAlpha) : nullptr;
         if (input) connectShader(target, link, input);
     }
     BaseShader* convertFresnel(const BaseShader& source) const {
@@ -70,23 +72,23 @@ private:
         if (falloff) falloff->GetDataInstance()->SetFloat(nodes::falloffMap::skew, getFresnelSkew(&source));
         return falloff;
     }
-    BaseShader* convertFusion(const BaseShader& source) const {
+    BaseShader* convertFusion(const BaseShader& source, Bool asAlpha) const {
         using namespace fusionShaderParam;
         namespace to = nodes::textureMix;
         BaseShader* mix = make(pluginId::MixTexture);
         if (!mix) return nullptr;
         const Float strength = getPrmFloat(&source, amount, 1);
         if (getPrmBool(&source, useMask, false)) {
-            BaseShader* mask = convert(getShader(&source, maskLink));
+            BaseShader* mask = convert(getShader(&source, maskLink), asAlpha);
             if (mask && getPrmBool(&source, invertMask, false)) mask = invert(mask);
             if (mask) connectShader(mix, to::amountLink, weaken(mask, strength));
         }
         mix->GetDataInstance()->SetFloat(to::amount, strength);
-        convertInput(source, blendLink, mix, to::second);
-        convertInput(source, baseLink, mix, to::first);
+        convertInput(source, blendLink, mix, to::second, asAlpha);
+        convertInput(source, baseLink, mix, to::first, asAlpha);
         return getPrmBool(&source, invertOutput, false) ? invert(mix) : mix;
     }
-    BaseShader* convertFilter(const BaseShader& source) const {
+    BaseShader* convertFilter(const BaseShader& source, Bool asAlpha) const {
         namespace to = nodes::colorCorrection;
         BaseShader* correction = make(pluginId::ColorCorrectionTexture);
         if (!correction) return nullptr;
@@ -97,7 +99,7 @@ private:
         data.SetFloat(to::saturation, filter.saturation);
         data.SetFloat(to::contrast, filter.contrast);
         data.SetFloat(to::gamma, filter.gamma);
-        convertInput(source, filterShaderParam::inputLink, correction, to::texture);
+        convertInput(source, filterShaderParam::inputLink, correction, to::texture, asAlpha);
         return correction;
     }
     BaseShader* convertBitmap(const BaseShader& source, Bool asAlpha) const {
@@ -111,7 +113,8 @@ private:
         data.SetFilename(file, path);
         data.SetFloat(nodes::imageTexture::gamma, imageGamma != 0 ? imageGamma : getImageGamma(source, linearWorkflow));
         data.SetFloat(power, pluginPrefs->texturePower);
-        data.SetInt32(type, asAlpha ? kAlpha : kColor);
+        const Bool usesAlpha = asAlpha && mayHaveAlpha(resolveTexturePath(source.GetDocument(), path, {}, true));
+        data.SetInt32(type, usesAlpha ? kAlpha : kColor);
         // Sequences and movies play on as before; both keep their timing alike.
         for (Int32 id = bitmapShaderParam::firstFrame; id <= bitmapShaderParam::rangeEnd; ++id)
             if (const GeData* value = source.GetDataInstance()->GetDataPointer(id)) data.SetData(id, *value);
@@ -172,18 +175,24 @@ private:
 
     // ---- Reflections
 
-    void convertReflectance() {
+    std::vector<ReflectionLayer> getActiveLayers() const {
         std::vector<ReflectionLayer> layers;
         for (Int32 i = 0; isOn(materialChannel::reflectance) && i < source.GetReflectionLayerCount(); ++i)
             if (const auto layer = source.GetReflectionLayerIndex(i);
                 layer && layer->flags & reflectionLayer::layerActive)
                 layers.push_back(*layer);
+        return layers;
+    }
+
+    void convertReflectance() {
+        const std::vector<ReflectionLayer> layers = getActiveLayers();
         const Int32 last = layers.empty() ? -1 : layers.back().GetDataID();
         const Bool isLayered = layers.size() > 1 || (type == NodeType::diffuseMaterial && !layers.empty());
         if (last >= 0 && !isLayered) data.SetFloat(to::roughness, read(last + reflectionLayer::roughness, 0));
-        if (isLayered)
+        if (isLayered) {
+            data.SetFloat(to::dielectricIor, getReflectionIndex(source, -1)); // below the layers
             convertLayers(layers);
-        else if (type == NodeType::specularMaterial)
+        } else if (type == NodeType::specularMaterial)
             convertShine(last, to::reflectionLink, to::reflectionColor, to::reflection, to::reflectionMix);
         else if (type == NodeType::glossyMaterial)
             convertShine(last, to::specularLink, to::specularColor, to::specular, to::specularMix);
@@ -232,13 +241,16 @@ private:
         const ShaderConversion within(layer, converter, kLayerGamma);
         const auto translate = [&](Int32 link) { return within.convert(getShader(&source, from + link)); };
         const auto getMode = [&](Int32 id) { return getPrmInt(&source, from + id, mixMode::normal); };
+        const Vector coverColor = readColor(from + opacityColor, read(from + opacityBrightness));
+        const Bool isGrey = coverColor.x == coverColor.y && coverColor.y == coverColor.z;
+        BaseShader* cover =
+            within.combine(translate(opacityLink), coverColor, getMode(opacityMixMode), read(from + opacityMix));
+        if (!cover && !isGrey) cover = within.makeColor(coverColor); // which a number cannot hold
         const std::pair<Int32, BaseShader*> textures[] = {
             {toColor, within.combine(translate(reflectionLayer::link),
                                      readColor(from + reflectionLayer::color, read(from + brightness)),
                                      getMode(reflectionLayer::mixMode), read(from + mix))},
-            {to::opacityLink,
-             within.combine(translate(opacityLink), readColor(from + opacityColor, read(from + opacityBrightness)),
-                            getMode(opacityMixMode), read(from + opacityMix))},
+            {to::opacityLink, cover},
             {to::roughnessLink,
              within.weaken(translate(reflectionLayer::roughnessLink), read(from + reflectionLayer::roughness, 0))},
             {to::bumpLink, getShader(&target, nodes::universalMaterial::bumpLink)},
@@ -343,7 +355,7 @@ private:
     void convertGlass() {
         data.SetFloat(to::dielectricIor, read(refractionIndex));
         convertAbsorption();
-        if (!isOn(materialChannel::reflectance) || source.GetReflectionLayerCount() != 1)
+        if (getActiveLayers().size() != 1)
             data.SetFloat(to::roughness, read(transparencyRoughness, 0) * kGlassRoughness);
         const Vector clear = readColor(transparency, read(transparencyBrightness));
         if (BaseShader* texture = shaders.convert(getShader(&source, transparencyLink)))

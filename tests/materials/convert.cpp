@@ -213,6 +213,12 @@ TEST_F(Convert, MaterialsLookAsBefore) {
         set(of, transparency, Vector(0.5));
         set(of, refractionIndex, 1.5);
     };
+    const auto addShine = [](BaseMaterial* of, Float roughness) {
+        const Int32 layer = of->AddReflectionLayer("shine").GetDataID();
+        set(of, layer + reflectionLayer::fresnelMode, reflectionLayer::fresnelByIndex);
+        set(of, layer + reflectionLayer::roughness, roughness);
+        return layer;
+    };
     BaseMaterial *red = colored("red", {1, 0, 0}), *green = colored("green", {0, 1, 0}),
                  *blue = colored("blue", {0, 0, 1});
     const struct {
@@ -254,12 +260,25 @@ TEST_F(Convert, MaterialsLookAsBefore) {
                                                  set(of, transparencyLink, makeChecks(of));
                                                  set(of, transparencyMix, 0.4);
                                              })},
+        {"cut out by the brightness of a mask in a filter",
+         makeHost({materialChannel::alpha},
+                  [&](BaseMaterial* of) {
+                      BaseShader* filter = addShader(shaderType::filterShader, of);
+                      set(filter, filterShaderParam::inputLink, addPlainImage(of, 100, 100, 100));
+                      set(of, alphaLink, filter);
+                      set(of, alphaFromImage, true);
+                  })},
+        {"a layer with a coloured cover", makeHost({materialChannel::reflectance},
+                                                   [&](BaseMaterial* of) {
+                                                       const Int32 layer = addShine(of, 0);
+                                                       set(of, color, Vector());
+                                                       set(of, layer + reflectionLayer::type, 7); // diffuse
+                                                       set(of, layer + reflectionLayer::opacityColor, Vector(0, 1, 1));
+                                                   })},
         {"half clear and glossy", makeHost({materialChannel::transparency, materialChannel::reflectance},
-                                           [](BaseMaterial* of) {
+                                           [&](BaseMaterial* of) {
                                                set(of, transparency, Vector(0.5));
-                                               const Int32 layer = of->AddReflectionLayer("shine").GetDataID();
-                                               set(of, layer + reflectionLayer::fresnelMode,
-                                                   reflectionLayer::fresnelByIndex);
+                                               addShine(of, 0);
                                            })},
         {"a shining texture", makeHost({materialChannel::luminance},
                                        [&](BaseMaterial* of) {
@@ -466,6 +485,16 @@ TEST_F(Convert, MaterialsOfOtherRenderersWithoutAColorLookAsBefore) {
         EXPECT_EQ(getPrmVector(made, 2515, {}), shine ? Vector() : Vector(0.7));
         EXPECT_FALSE(getShader(made, 2545));
     }
+}
+
+TEST_F(Convert, GlassIsAsRoughAsTheLayerThatIsOn) {
+    BaseMaterial* glass = addMaterial(materialType::standardMaterial);
+    glass->SetChannelState(materialChannel::transparency, true);
+    set(glass, standardParam::refractionIndex, 1.5);
+    set(glass, standardParam::transparencyRoughness, 1.0);
+    set(glass, glass->AddReflectionLayer("on").GetDataID() + reflectionLayer::roughness, 0.3);
+    glass->AddReflectionLayer("off", 0);
+    EXPECT_EQ(getPrmFloat(convert(glass), 2532, 0), 0.3);
 }
 
 TEST_F(Convert, ReflectionsKeepColorAndRoughness) {
