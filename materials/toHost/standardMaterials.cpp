@@ -438,21 +438,23 @@ void convertForeign(const BaseMaterial& source, BaseMaterial& target, NodeType t
         data.SetVector(to::albedoColor, getPrmVector(&source, from::diffuse, Vector()) * read(from::diffuseFactor, 1));
         data.SetFloat(to::albedoMix, read(from::diffuseMix, 1));
         link(to::albedoLink, from::diffuseLink);
-        if (const Float clear = read(from::clearMix, 0); clear > 0) {
-            data.SetVector(to::opacityColor, getPrmVector(&source, from::clearColor, Vector(1)) * (1 - clear));
-            data.SetFloat(to::opacity, 0); // for a colour that is black
-            data.SetFloat(to::opacityMix, clear);
-            link(to::opacityLink, from::clearLink);
-        }
     } else {
         const Bool isMetal = type == NodeType::glossyMaterial && (isOn(from::reflectionOn) || isOn(from::specularOn));
         data.SetVector(to::albedoColor, isMetal ? Vector() : kUntold);
     }
-    if (isOn(from::refractionOn)) {
-        const BaseShader* image = getShader(&source, from::refractionLink);
-        if (image && image->GetType() == shaderType::bitmapShader)
+    if (const BaseShader* image = isOn(from::refractionOn) ? getShader(&source, from::refractionLink) : nullptr) {
+        if (image->GetType() == shaderType::bitmapShader)
             addImageTextureToLink(&target, to::opacityLink,
                                   getPrmFilename(image, bitmapShaderParam::file, {}).GetString());
+    } else if (isOn(from::diffuseOn)) {
+        const Float clear = read(from::clearMix, 0);
+        const Vector solid = getPrmVector(&source, from::clearColor, Vector(1)) * (1 - clear);
+        if (solid != Vector(1) || getShader(&source, from::clearLink)) {
+            data.SetVector(to::opacityColor, solid);
+            data.SetFloat(to::opacity, 0); // for a colour that is black
+            data.SetFloat(to::opacityMix, read(from::clearMix, 1));
+            link(to::opacityLink, from::clearLink);
+        }
     }
     if (isOn(from::bumpOn)) {
         const Float amount = read(from::bumpAmount, 1);

@@ -203,10 +203,15 @@ TEST_F(Convert, MaterialsLookAsBefore) {
         change(made);
         return made;
     };
-    const auto makeForeign = [&](Int32 type) {
+    const auto makeForeign = [&](Int32 type, Bool refracts = false) {
         BaseMaterial* made = addMaterial(type);
         set(made, 2000, true);
         set(made, 3000, Vector(0.9, 0.4, 0.1));
+        set(made, 3004, refracts ? Vector(1) : Vector(0.4, 0.4, 0.4)); // how solid it is
+        set(made, 3005, 0.0);
+        if (!refracts) return made;
+        set(made, 2002, true);
+        set(made, 4122, addPlainImage(made, 90, 90, 90));
         return made;
     };
     const auto makeGlass = [&](BaseMaterial* of) {
@@ -233,6 +238,7 @@ TEST_F(Convert, MaterialsLookAsBefore) {
          mix(makeHost({}, [](BaseMaterial* of) { set(of, color, Vector(0, 0.8, 0)); }), red, 0.6)},
         {"another renderer's", makeForeign(materialType::type1022115)},
         {"a third one's", makeForeign(materialType::type1024192)},
+        {"one with a mask", makeForeign(materialType::type1024192, true)},
         {"an image of linear colours", makeHost({},
                                                 [&](BaseMaterial* of) {
                                                     BaseShader* image = addPlainImage(of, 128, 128, 128);
