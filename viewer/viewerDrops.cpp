@@ -87,11 +87,14 @@ void RenderView::dropImage(const Filename& file, const BLPoint& point, const BLP
     }
     if (!material || choice == 0) return;
     const Bool isOpacity = choice == assignOpacity;
-    if (material->GetType() == materialType::standardMaterial)
-        setImageTexture(material, isOpacity ? standardParam::transparencyLink : standardParam::colorLink, file);
-    else
+    if (material->GetType() == materialType::standardMaterial) {
+        recordChange(material);
+        material->SetChannelState(isOpacity ? materialChannel::alpha : materialChannel::color, true);
+        setImageTexture(material, isOpacity ? standardParam::alphaLink : standardParam::colorLink, file);
+    } else {
         setImageTexture(material,
                         isOpacity ? nodes::universalMaterial::opacityLink : nodes::universalMaterial::albedoLink, file);
+    }
 }
 
 void RenderView::dropFile(Int32 type, const Filename& file, Int32 x, Int32 y) {

@@ -387,6 +387,26 @@ TEST_F(LiveViewerTest, AFinishedImageSaysThatItIsOfAnotherDocument) {
     EXPECT_EQ(look(), own);
 }
 
+TEST_F(LiveViewerTest, ImagesDroppedOnMaterialsOfTheHostShow) {
+    using namespace standardParam;
+    BaseMaterial* plain = BaseMaterial::Alloc(materialType::standardMaterial);
+    document->InsertMaterial(plain);
+    static_cast<TextureTag*>(cube->MakeTag(tagType::texture))->SetMaterial(plain);
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    constexpr Int32 kAssignDiffuse = 900011, kAssignOpacity = 900012;
+    for (const auto& [choice, channel, link] : {std::tuple(kAssignDiffuse, materialChannel::color, colorLink),
+                                                {kAssignOpacity, materialChannel::alpha, alphaLink}}) {
+        plain->SetChannelState(channel, false);
+        RenderView& view = renderDlg->view;
+        answerPopup(choice);
+        ASSERT_TRUE(bench::dropFile(view, {view.GetWidth() / 2, view.GetHeight() / 2}, Filename("image.png")));
+        EXPECT_TRUE(getPrmLink(plain, link) && plain->GetChannelState(channel)) << choice;
+        ASSERT_TRUE(document->DoUndo());
+        EXPECT_FALSE(getPrmLink(plain, link) || plain->GetChannelState(channel)) << choice;
+    }
+}
+
 TEST_F(LiveViewerTest, ImagesAreDroppedOnWhatTheViewerShows) {
     sendScene();
     ASSERT_TRUE(waitForLevel());
