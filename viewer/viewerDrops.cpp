@@ -63,11 +63,25 @@ void RenderView::createHdrEnvironment(const Filename& file) {
     if (tag) setImageTexture(tag, nodes::environmentTagParam::texture, file);
 }
 
+// Where the material takes an image; 0: it is made of others, or of another renderer.
+static Int32 getImageLink(const BaseMaterial* material, Bool isOpacity) {
+    switch (material ? material->GetType() : 0) {
+    case materialType::standardMaterial:
+        return isOpacity ? standardParam::alphaLink : standardParam::colorLink;
+    case pluginId::LumoraMaterial:
+        return isOpacity ? nodes::universalMaterial::opacityLink : nodes::universalMaterial::albedoLink;
+    case pluginId::StandardSurface:
+        return isOpacity ? nodes::standardSurface::opacityLink : nodes::standardSurface::baseColorLink;
+    default:
+        return 0;
+    }
+}
+
 void RenderView::dropImage(const Filename& file, const BLPoint& point, const BLPoint& editorPoint) {
     enum Choice : Int32 { createEnvironment = 900007, createMaterial = 900010, assignDiffuse, assignOpacity };
     BaseMaterial* material = pickMaterial(pickOne, point.x, point.y);
     BaseContainer menu;
-    if (material) {
+    if (getImageLink(material, false) != 0) {
         menu.SetString(assignDiffuse, "Assign To Diffuse");
         menu.SetString(assignOpacity, "Assign To Opacity");
     } else {
@@ -90,11 +104,8 @@ void RenderView::dropImage(const Filename& file, const BLPoint& point, const BLP
     if (material->GetType() == materialType::standardMaterial) {
         recordChange(material);
         material->SetChannelState(isOpacity ? materialChannel::alpha : materialChannel::color, true);
-        setImageTexture(material, isOpacity ? standardParam::alphaLink : standardParam::colorLink, file);
-    } else {
-        setImageTexture(material,
-                        isOpacity ? nodes::universalMaterial::opacityLink : nodes::universalMaterial::albedoLink, file);
     }
+    setImageTexture(material, getImageLink(material, isOpacity), file);
 }
 
 void RenderView::dropFile(Int32 type, const Filename& file, Int32 x, Int32 y) {

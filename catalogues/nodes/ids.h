@@ -100,7 +100,7 @@ namespace universalMaterial { enum : Int32 {
     rgbIor = 2, ward = 3, lastBrdf = 7, // choices
 }; }
 namespace standardSurface { enum : Int32 {
-    preview = 1203, baseWeight = 2515, baseColor = 2517, opacityLink = 2592, previewGroup = 2700, editorButton = 2725,
+    preview = 1203, baseWeight = 2515, baseColor = 2517, baseColorLink, opacityLink = 2592, previewGroup = 2700, editorButton = 2725,
 }; }
 namespace hairMaterial { enum : Int32 { preview = 2629, editorButton = 2664 }; }
 namespace mixMaterial { enum : Int32 {

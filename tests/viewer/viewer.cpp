@@ -407,6 +407,22 @@ TEST_F(LiveViewerTest, ImagesDroppedOnMaterialsOfTheHostShow) {
     }
 }
 
+TEST_F(LiveViewerTest, ImagesDroppedOnAStandardSurfaceLeaveItsColor) {
+    using namespace nodes::standardSurface;
+    BaseMaterial* surface = BaseMaterial::Alloc(pluginId::StandardSurface);
+    document->InsertMaterial(surface);
+    static_cast<TextureTag*>(cube->MakeTag(tagType::texture))->SetMaterial(surface);
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    const Vector color = getPrmVector(surface, baseColor, {});
+    constexpr Int32 kAssignDiffuse = 900011;
+    RenderView& view = renderDlg->view;
+    answerPopup(kAssignDiffuse);
+    ASSERT_TRUE(bench::dropFile(view, {view.GetWidth() / 2, view.GetHeight() / 2}, Filename("image.png")));
+    EXPECT_TRUE(getPrmLink(surface, baseColorLink));
+    EXPECT_EQ(getPrmVector(surface, baseColor, {}), color);
+}
+
 TEST_F(LiveViewerTest, ImagesAreDroppedOnWhatTheViewerShows) {
     sendScene();
     ASSERT_TRUE(waitForLevel());
