@@ -50,8 +50,10 @@ Texture index(Compiler& c, SharedNode n, Pin pin) {
     const bool onlyReflects = n.type == NodeType::glossyMaterial || n.type == NodeType::specularLayer;
     if (n.type != NodeType::standardSurface && !c.on(n, Pin::iorMap).always(0))
         return from(c.on(n, Pin::iorMap), [](Vec3 v) { return Vec3{1 / std::clamp(v.x, 0.1F, 1.F)}; });
-    return from(c.on(n, pin),
-                [=](Vec3 v) { return Vec3{onlyReflects && v.x == 1 ? kMirrorIndex : std::max(1.F, v.x)}; });
+    return from(c.on(n, pin), [=](Vec3 v) {
+        constexpr float kRounding = 1e-4F; // of textures
+        return Vec3{onlyReflects && std::abs(v.x - 1) < kRounding ? kMirrorIndex : std::max(1.F, v.x)};
+    });
 }
 
 Relief relief(Compiler& c, SharedNode n, Pin bump, Pin normal) {
