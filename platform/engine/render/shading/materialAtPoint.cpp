@@ -35,9 +35,10 @@ Vec3 Material::mainColor(const Point& p) const {
 
 // A height field or a normal map changes the normal by which a point is shaded.
 Vec3 Relief::bent(const Point& p) const {
+    constexpr float kNothing = 1e-6F; // black, but for rounding: the map tells nothing
     Vec3 result = p.smoothNormal;
     if (hasNormalMap)
-        if (const Vec3 map = normalMap(p); map != Vec3{})
+        if (const Vec3 map = normalMap(p); dot(map, map) > kNothing)
             result = normalize(Frame(p.smoothNormal, p.tangentU).toWorld(map * 2 - Vec3{1}));
     const float u = length(p.tangentU), v = length(p.tangentV);
     if (!hasBump || u <= 0 || v <= 0) return result;
