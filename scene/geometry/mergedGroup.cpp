@@ -3,6 +3,7 @@
 #include "core/flags.h"
 #include "core/nodes/changes.h"
 #include "materials/matManager.h"
+#include "res/description/LumoraObjectTag.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/meshCollector.h"
 #include "scene/geometry/objectGroup.h"
@@ -40,7 +41,9 @@ ApiNode* mergeObjects(MeshCollector& collector, const std::vector<ObjectSettings
 }
 
 Bool movesWhileOpen(const ObjectSettings& record, const ShutterSamples& shutter) {
-    const MotionData* motion = shutter.isOn() && record.motionBlurMode != 0 ? motionProcessor->find(record) : nullptr;
+    if (!shutter.isOn() || record.motionBlurMode == 0) return false;
+    if (record.motionBlurMode != objectTagParam::blurByPlace) return true; // its points move by themselves
+    const MotionData* motion = motionProcessor->find(record);
     Matrix first;
     return motion && motion->getMatrixAt(first, shutter.frames.front()) &&
            std::ranges::any_of(shutter.frames, [&](Float64 frame) {

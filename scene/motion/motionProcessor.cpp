@@ -137,7 +137,7 @@ void MotionProcessor::sampleDocument(Float64 frame, Float64 sceneScale) {
 
 void MotionProcessor::sampleObject(MotionData& motion, const ObjectSettings& record, Float64 frame, Float64 sceneScale,
                                    const BaseTag* cameraTag) {
-    const Bool withVertices = record.group >= 1 && record.motionBlurMode == objectTagParam::blurByVertices;
+    const Bool withVertices = record.motionBlurMode == objectTagParam::blurByVertices;
     const Int32 type = record.object->GetType();
     switch (type) {
     case objectType::camera: {

@@ -511,8 +511,11 @@ TEST_F(Sends, WhatIsReshapedByHandKeepsItsMotion) {
         return shownPoints();
     };
     growAt(100);
-    send();
-    EXPECT_NE(shownAt(9), shownAt(11));
+    for (const Int32 group : {0, 1}) { // static, as final frames send everything, and movable
+        tag->SetParameter(objectTagParam::group, group);
+        send(group == 0);
+        EXPECT_NE(shownAt(9), shownAt(11)) << group;
+    }
     growAt(500);
     EXPECT_NE(update(), 0);
     const Points updated[] = {shownAt(9), shownAt(10), shownAt(11)};
