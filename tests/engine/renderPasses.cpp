@@ -261,6 +261,21 @@ TEST(Passes, MattesTellNodesApart) {
     EXPECT_EQ(once, again);
 }
 
+// Whatever other materials their objects have, and in which order.
+TEST(Passes, MaterialsHaveOneColorEverywhere) {
+    const auto named = [](const char* name) { return Node(NodeType::diffuseMaterial, name); };
+    auto both = std::make_shared<NodeState>(*wall(2, 4, named("other")));
+    both->attributes.emplace_back(Attribute::materialIndices, attributeData<std::int32_t>({1}));
+    both->inputs.push_back(named("shown"));
+    Scene scene;
+    scene.samples = 4;
+    scene.passes.set(Pin::passMaterialId, 1.F);
+    scene.objects = {placed(wall(2, 4, named("shown")), Render::at({-1, 0, 0})), placed(both, Render::at({1, 0, 0}))};
+    const PictureRef ids = scene.picture(renderPass::materialId);
+    EXPECT_GT(at(*ids, 3, 8), 0);
+    EXPECT_EQ(at(*ids, 3, 8), at(*ids, 12, 8));
+}
+
 // A veil before a wall, which covers the left half: laid over each other, what a pixel holds is the picture.
 TEST(Passes, DeepImagesHoldWhatLiesBehind) {
     Scene scene;

@@ -317,7 +317,7 @@ Vec3 fact(const Pass& pass, const FirstHit& hit, Sampler& sampler) {
     case renderPass::wireframe:
         return wire(i, pass.options);
     case renderPass::materialId:
-        return randomColor(i.material->id ^ std::uint32_t(i.slot));
+        return randomColor(i.material->id); // the same on each object, and in each frame
     case renderPass::objectId:
         return randomColor(i.look->objectId ^ layer.id);
     case renderPass::renderLayerId:
