@@ -261,6 +261,26 @@ TEST(Passes, MattesTellNodesApart) {
     EXPECT_EQ(once, again);
 }
 
+// An animation's mattes stay on their things.
+TEST(Passes, MattesOfInstancesStayWhenOthersCome) {
+    const auto ids = [](bool isMore) {
+        Scene scene;
+        scene.samples = 4;
+        scene.passes.set(Pin::passCryptoInstance, 1.F);
+        if (isMore) scene.objects = {placed(wall(1, 1, nullptr, "new"), Render::at({9, 0, 0}))};
+        std::vector<float> places = Render::at({-1, 0, 0});
+        for (const float value : Render::at({1, 0, 0})) places.push_back(value);
+        scene.objects.push_back(placed(wall(2, 4, nullptr), places));
+        const PictureRef matte = scene.picture(renderPass::cryptoInstance);
+        std::array<std::uint32_t, 2> found;
+        for (const int side : {0, 1}) std::memcpy(&found[side], &matte->pixels[4 * (8 * 16 + 3 + 9 * side)], 4);
+        return found;
+    };
+    const auto before = ids(false);
+    EXPECT_NE(before[0], before[1]);
+    EXPECT_EQ(before, ids(true));
+}
+
 // Whatever other materials their objects have, and in which order.
 TEST(Passes, MaterialsHaveOneColorEverywhere) {
     const auto named = [](const char* name) { return Node(NodeType::diffuseMaterial, name); };

@@ -383,7 +383,7 @@ std::uint32_t matteId(int pass, const FirstHit& hit) {
         return i.look->layer.node ? hit.world.numberOf(i.look->layer.node, i.look->layer.id)
                                   : hit.world.numberOf(i.look->node, i.look->objectId);
     case renderPass::cryptoInstance:
-        return mixBits(i.instance + 1);
+        return mixBits(i.look->objectId, hit.world.instances[i.instance].number);
     case renderPass::cryptoRenderLayer:
         return hashName(std::to_string(i.look->layer.renderLayer));
     case renderPass::cryptoUserInstanceId:

@@ -60,6 +60,8 @@ struct alignas(64) Instance {
     std::uint32_t look = 0;
     std::int32_t id = 0;     // given by the scatter node
     std::int32_t light = -1; // index of the light that it is
+    // Among those of its object's name: what comes or goes elsewhere in the scene does not change it.
+    std::uint32_t number = 0;
 };
 // Where something is while the shutter is open: at moments of even distances, the first and the last at its ends.
 struct Motion {

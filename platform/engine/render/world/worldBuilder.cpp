@@ -557,7 +557,11 @@ void WorldBuilder::place(const Leaves& leaves) {
     world->instances.reserve(std::size_t(
         std::count_if(leaves.begin(), leaves.end(), [](const Leaf& l) { return l.kind == Leaf::surface; })));
     std::vector<Volume> volumes;
+    std::unordered_map<std::uint32_t, std::uint32_t> counts; // by the names of objects
+    std::vector<std::uint32_t*> countOfLook;
+    for (const Look& look : world->looks) countOfLook.push_back(&counts[look.objectId]);
     for (const Leaf& leaf : leaves) {
+        if (leaf.kind == Leaf::surface) ++*countOfLook[leaf.index];
         if (leaf.kind == Leaf::lamp) {
             Light light = lamps[leaf.index];
             light.position = leaf.open.offset;
@@ -578,6 +582,7 @@ void WorldBuilder::place(const Leaves& leaves) {
             instance.toObject = instance.toWorld.inverse();
             instance.look = leaf.index;
             instance.id = leaf.id;
+            instance.number = *countOfLook[leaf.index];
             if (leaf.moves()) {
                 instance.motion = std::int32_t(world->motions.size());
                 world->motions.push_back(leaf.motion);
