@@ -1,5 +1,6 @@
 #include "scene/geometry/mergedGroup.h"
 
+#include "catalogues/pluginIds.h"
 #include "core/flags.h"
 #include "core/nodes/changes.h"
 #include "materials/matManager.h"
@@ -87,6 +88,11 @@ private:
     std::unordered_map<const ApiNode*, Bool> answers;
 };
 
+// It cuts each body by itself, and closes the cut.
+Bool isClipping(const std::unique_ptr<MatRecord>& record) {
+    return record->material && record->material->GetType() == pluginId::ClippingMaterial;
+}
+
 // What a merged mesh cannot hold. Such objects stay by themselves, made as those that edits follow.
 Bool standsAlone(const ObjectSettings& record, const ShutterSamples& shutter, OwnMeshMaterials& materials) {
     if (movesWhileOpen(record, shutter) || materials.cover(record)) return true;
@@ -122,7 +128,7 @@ ApiNode* buildMergedGroup(MeshCollector& collector, std::vector<ObjectSettings> 
                           Int32& triangles) {
     std::map<decltype(layerOf(records[0])), std::vector<ObjectSettings>> layers;
     std::vector<ObjectSettings> singles;
-    const Bool all = pvAnalysis->allApart;
+    const Bool all = pvAnalysis->allApart || std::ranges::any_of(matMngr->records, isClipping);
     OwnMeshMaterials materials;
     for (ObjectSettings& record : records)
         (all || standsAlone(record, shutter, materials) ? singles : layers[layerOf(record)])

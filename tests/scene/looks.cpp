@@ -150,6 +150,29 @@ TEST_F(Looks, OfGlowingObjectsAreAsBrightEitherWay) {
     }
 }
 
+// The left one of two boxes is cut open, which shows what stands behind it.
+TEST_F(Looks, OfWhatIsCutAreTheSameEitherWay) {
+    const auto addBox = [&](BaseMaterial* material, const Vector& at, const Vector& size) {
+        BaseObject* box = add(BaseObject::Alloc(objectType::cube), nullptr, "box");
+        box->SetParameter(primitiveParam::cubeSize, size);
+        box->SetRelPos(at);
+        cover(box, material);
+    };
+    BaseMaterial *red = addMaterial(kRed), *clipping = BaseMaterial::Alloc(pluginId::ClippingMaterial);
+    document->InsertMaterial(clipping);
+    addBox(red, {-80, 0, 400}, Vector(80));
+    addBox(red, {80, 0, 400}, Vector(80));
+    addBox(addMaterial(kGreen), {0, 0, 600}, {600, 600, 10});
+    addBox(clipping, {-80, 0, 400}, {40, 40, 200});
+    for (const Bool merged : {false, true}) {
+        SentScene::send(merged);
+        const EnginePicture picture = render();
+        std::string colors;
+        for (const Float x : {-122, -80, 0, 80}) colors += colorAt(picture, x, 0);
+        EXPECT_EQ(colors, "rggr") << merged;
+    }
+}
+
 TEST_F(Looks, OfTexturesInTheSpaceOfTheirObjectAreTheSameEitherWay) {
     constexpr Int32 kObjectSpace = 1;
     BaseMaterial* material = addMaterial({});
