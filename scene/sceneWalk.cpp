@@ -82,8 +82,7 @@ UInt64 sumObjectChanges(const BaseObject* object) {
     sum.add(object->GetNBit(nodeBit::hidden) * 2 + object->GetNBit(nodeBit::renderHidden)); // which count as no change
     if (const LayerObject* layer = object->GetLayerObject()) sum.add(layer->GetDirty(dirty::dirtyAll));
     for (const BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext()) // nor does a deleted material
-        if (tag->GetType() == tagType::texture)
-            sum.add(static_cast<const TextureTag*>(tag)->GetMaterial() != nullptr);
+        if (tag->GetType() == tagType::texture) sum.add(static_cast<const TextureTag*>(tag)->GetMaterial() != nullptr);
     return sum;
 }
 
