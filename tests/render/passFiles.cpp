@@ -9,6 +9,7 @@
 #include "tests/support/module.h"
 #include "tests/support/pictureViewer.h"
 
+#include <OpenImageIO/imagebufalgo.h>
 #include <csignal>
 #include <regex>
 #include <set>
@@ -301,6 +302,40 @@ TEST_F(PassFilesThreadsTest, IdsKeepAllTheirBitsAndNames) {
 }
 
 // Beside a pass that takes more samples than the picture.
+// Laid over each other, the samples of a pixel are what the pass shows there without depth, also of the sky.
+TEST_F(PassFilesThreadsTest, DeepImagesHoldThePassesWhole) {
+    constexpr Int32 kDeepImage = 3185, kSurroundings = 3190;
+    BaseContainer& settings = *document->GetDataInstance()->GetContainerInstance(documentParam::renderSettings);
+    settings.SetVector(kSurroundings, Vector(1));
+    BaseObject* wall = document->SearchObject("Wall");
+    BaseObject::Free(wall);
+    useFrames(0, 0);
+    std::array<OIIO::ImageBuf, 2> files;
+    for (const bool deep : {false, true}) {
+        const std::string path = home.path + (deep ? "/passes/deep" : "/passes/flat");
+        settings.SetBool(kDeepImage, deep);
+        options().SetFilename(videoPostParam::passFile, Filename(path));
+        ASSERT_EQ(render(), renderResult::ok) << viewerStatus().text.ToUtf8();
+        OIIO::ImageBuf file(path + "0000.exr");
+        ASSERT_TRUE(file.read(0, 0, true)) << file.geterror();
+        ASSERT_EQ(file.deep(), deep);
+        files[deep] = deep ? OIIO::ImageBufAlgo::flatten(file) : file;
+    }
+    for (const std::string channel : {"Environment.R", "Diffuse.R", "Reflection.R", "Refraction.R"}) {
+        SCOPED_TRACE(channel);
+        const int flat = files[0].spec().channelindex(channel), deep = files[1].spec().channelindex(channel);
+        ASSERT_TRUE(flat >= 0 && deep >= 0);
+        float most = 0;
+        for (Int32 y = 0; y < kHeight; ++y)
+            for (Int32 x = 0; x < kWidth; ++x) {
+                const float value = files[0].getchannel(x, y, 0, flat);
+                most = std::max(most, value);
+                ASSERT_NEAR(files[1].getchannel(x, y, 0, deep), value, 1e-4) << x << ", " << y;
+            }
+        EXPECT_GT(most, 0.1F);
+    }
+}
+
 TEST_F(PassFilesThreadsTest, SamplesInStepsMakeTheSamePicture) {
     constexpr Int32 kType = 995;
     useFrames(0, 0);

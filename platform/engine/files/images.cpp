@@ -4,6 +4,7 @@
 #include "files/codec.h"
 #include "files/mattes.h"
 #include "lumora/files.h"
+#include "render/vector.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -93,7 +94,7 @@ bool saveDeep(const char* path, const RenderPassExport* passes, std::uint32_t co
     if (!deep || deep->width <= 0 || deep->height <= 0) return false;
     const ColorOutput output = ColorOutput::make(colorSpace);
 
-    // The other passes have no depth: all samples of a pixel share their value.
+    // The other passes have no depth: the first sample of a pixel has the whole value, so that they add up to it.
     std::vector<RenderPassExport> others;
     for (const RenderPassExport& pass : std::span(passes, passes ? count : 0))
         if (pass.passId != renderPass::beauty) others.push_back(pass);
@@ -113,15 +114,18 @@ bool saveDeep(const char* path, const RenderPassExport* passes, std::uint32_t co
     image.compression = compression == exrCompression::none || compression == exrCompression::rle
                             ? compressionName(compression, 0)
                             : "zips";
+    // Where nothing stands before the sky, a clear sample far away holds what they show of it.
+    const std::vector<Render::DeepSample> clear(layers.pictures.empty() ? 0 : 1, {Render::kFar, Render::kFar});
     for (std::size_t i = 0; i < deep->pixels.size(); i++) {
-        image.samples.push_back(std::uint32_t(deep->pixels[i].size()));
-        for (const Render::DeepSample& sample : deep->pixels[i]) {
+        const std::vector<Render::DeepSample>& samples = deep->pixels[i].empty() ? clear : deep->pixels[i];
+        image.samples.push_back(std::uint32_t(samples.size()));
+        for (const Render::DeepSample& sample : samples) {
             std::array<float, 4> color = sample.color;
             if (output.convert) output.convert(color.data(), 1);
             image.large.insert(image.large.end(), color.begin(), color.end());
             image.large.insert(image.large.end(), {sample.front, sample.back});
             for (const FloatPicture& picture : layers.pictures)
-                if (&sample == &deep->pixels[i].front())
+                if (&sample == &samples.front())
                     image.large.insert(image.large.end(), &picture.pixels[4 * i], &picture.pixels[4 * i] + 4);
                 else
                     image.large.insert(image.large.end(), 4, 0.0F);
