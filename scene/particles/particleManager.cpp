@@ -1,6 +1,8 @@
 #include "scene/particles/particleManager.h"
 
 #include "core/nodes/changes.h"
+#include "core/nodes/parameter.h"
+#include "res/description/LumoraObjectTag.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/objectGroup.h"
 #include "scene/particles/particleMotion.h"
@@ -18,6 +20,12 @@ ParticleRecord::Origin ParticleRecord::readOrigin() const {
         const auto* object = static_cast<const BaseObject*>(each->link.GetLink(settings.object->GetDocument()));
         changes.add(object ? sumObjectChanges(object) : 0);
     }
+    // Listed ones that are not shown yet may come back: switched on, or when their deletion is undone.
+    if (settings.objectTag)
+        for (const BaseList2D* node :
+             getInExcludeObjects(settings.object->GetDocument(), settings.objectTag, objectTagParam::particleObjects))
+            if (node->IsInstanceOf(baseType::object))
+                changes.add(sumObjectChanges(static_cast<const BaseObject*>(node)));
     return {readSource(settings, 0), changes};
 }
 

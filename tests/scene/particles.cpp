@@ -59,6 +59,30 @@ TEST_F(Particles, LivingOnesShowTheListedObjects) {
 }
 
 // A group with two instances of a quad, one of them turned, and one of the group itself, which leads nowhere.
+TEST_F(Particles, ShowAnObjectAgainThatComesBack) {
+    PolygonObject* quad = addQuad();
+    InExcludeData list;
+    list.InsertObject(quad, 1);
+    tag->SetParameter(objectTagParam::particleObjects, GeData(list));
+    send();
+    const Points before = shownPoints();
+    document->StartUndo();
+    document->AddUndo(undo::UNDOTYPE_DELETE, quad);
+    quad->Remove();
+    document->EndUndo();
+    update();
+    EXPECT_NE(shownPoints(), before);
+    document->DoUndo();
+    update();
+    EXPECT_EQ(shownPoints(), before);
+
+    for (const Bool isOn : {false, true}) {
+        quad->SetParameter(objectParam::enabled, isOn);
+        update();
+        EXPECT_EQ(shownPoints() == before, isOn);
+    }
+}
+
 TEST_F(Particles, InstancesBelowAListedObjectShowWhatTheyReferTo) {
     PolygonObject* quad = addQuad();
     BaseObject* group = add(BaseObject::Alloc(objectType::null), nullptr, "group");
