@@ -301,7 +301,6 @@ TEST_F(PassFilesThreadsTest, IdsKeepAllTheirBitsAndNames) {
     EXPECT_GT(shares.size(), 8u); // smooth edges
 }
 
-// Beside a pass that takes more samples than the picture.
 // Laid over each other, the samples of a pixel are what the pass shows there without depth, also of the sky.
 TEST_F(PassFilesThreadsTest, DeepImagesHoldThePassesWhole) {
     constexpr Int32 kDeepImage = 3185, kSurroundings = 3190;
@@ -336,6 +335,7 @@ TEST_F(PassFilesThreadsTest, DeepImagesHoldThePassesWhole) {
     }
 }
 
+// Beside a pass that takes more samples than the picture.
 TEST_F(PassFilesThreadsTest, SamplesInStepsMakeTheSamePicture) {
     constexpr Int32 kType = 995;
     useFrames(0, 0);
