@@ -10,7 +10,6 @@
 #include "core/liveRender.h"
 #include "core/log.h"
 #include "core/messages.h"
-#include "core/nodes/shaderTree.h"
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
 #include "materials/toHost/matConverter.h"
@@ -53,18 +52,13 @@ ApiNodeGraph* findGraphOf(const BaseMaterial* material) {
 }
 
 // Those that a package brought for its materials get a lasting place beside the document.
-void keepFiles(const BaseDocument* document) {
-    std::vector<BaseList2D*> nodes;
-    for (BaseMaterial* material = document->GetFirstMaterial(); material; material = material->GetNext()) {
-        nodes.push_back(material);
-        collectShaderTree(nodes, material, true);
-    }
+void keepFiles(BaseDocument* document) {
     const String passing(ApiInfo::unpackedFolder());
     AssetData assets;
-    for (BaseList2D* node : nodes) node->Message(nodeMessage::collectAssets, &assets);
+    MultiMessage(document, nodeMessage::collectAssets, &assets);
     for (const AssetData::Asset& asset : assets.GetAssets()) {
         const String file = asset.file.GetString();
-        if (!file.StartsWith(passing)) continue;
+        if (!file.StartsWith(passing + "/") || file.Contains("/../")) continue; // a package may name what it likes
         const Filename copy = getFolder(document) + "tex" + file.SubStr(passing.GetLength());
         GeFCreateDirRec(copy.GetDirectory());
         if (!GeFExist(copy) && !GeFCopyFile(file, copy, 0)) {
@@ -73,7 +67,7 @@ void keepFiles(const BaseDocument* document) {
         }
         RenameAssetData request{asset.file, copy};
         request.noUndo = true; // the nodes are new
-        for (BaseList2D* node : nodes) node->Message(nodeMessage::renameAsset, &request);
+        MultiMessage(document, nodeMessage::renameAsset, &request);
     }
 }
 
@@ -105,7 +99,7 @@ void loadStandaloneScene() {
     if (scene->importFromFile(file.GetString().ToUtf8().c_str(), kVersion)) {
         scene->convertAndEvaluate();
         MatConverter().createMaterials(*scene);
-        if (const BaseDocument* document = GetActiveDocument()) keepFiles(document);
+        if (BaseDocument* document = GetActiveDocument()) keepFiles(document);
     } else {
         logStatus(" file could'nt be loaded!!!!");
         MessageDialog("The scene could not be loaded from " + file.GetString());

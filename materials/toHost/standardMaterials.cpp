@@ -47,8 +47,7 @@ public:
             return convertFilter(*source, asAlpha);
         default:
             BaseShader* copy = copyShader(source, &owner);
-            std::set<const BaseList2D*> seen;
-            if (copy && imageGamma == 1) makeLinear(*copy, seen);
+            if (std::set<const BaseList2D*> seen; copy && imageGamma == 1) makeLinear(*copy, seen);
             return copy;
         }
     }

@@ -90,7 +90,8 @@ private:
 
 // It cuts each body by itself, and closes the cut.
 Bool isClipping(const std::unique_ptr<MatRecord>& record) {
-    return record->material && record->material->GetType() == pluginId::ClippingMaterial;
+    const auto* material = record->baseLink.ForceGetLink(); // it may have been deleted since
+    return material && material->GetType() == pluginId::ClippingMaterial;
 }
 
 // What a merged mesh cannot hold. Such objects stay by themselves, made as those that edits follow.
