@@ -129,9 +129,17 @@ TEST_F(StandaloneTest, ImagesOfAPackageStayWithItsMaterials) {
     InsertDocument(document);
     SetActiveDocument(document);
     document->SetDocumentPath(Filename(home.path));
+    BaseMaterial* other = BaseMaterial::Alloc(pluginId::LumoraMaterial); // whose image is elsewhere, whatever it says
+    document->InsertMaterial(other);
+    const String elsewhere =
+        String(Lumora::ApiInfo::unpackedFolder() + "/../" + fs::path(home.path).filename().string() + "/plain.png");
+    std::ofstream(home.path + "/plain.png") << "plain";
+    BaseList2D* plain = addShaderToLink(other, kAlbedo, pluginId::ImageTexture);
+    plain->SetParameter(kFile, elsewhere);
     answerFile(folder + "stone.ivex");
     loadStandaloneScene();
-    ASSERT_TRUE(document->GetFirstMaterial());
+    EXPECT_EQ(getPrmString(plain, kFile), elsewhere);
+    ASSERT_NE(document->GetFirstMaterial(), other);
     const BaseShader* texture = getShader(document->GetFirstMaterial(), kAlbedo);
     ASSERT_TRUE(texture);
     const String kept = getPrmString(texture, kFile);
