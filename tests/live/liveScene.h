@@ -8,6 +8,7 @@
 #include "lumora.h"
 #include "platform/engine/testing.h"
 #include "tests/support/host.h"
+#include "tests/support/liveImage.h"
 
 class LiveScene : public ModuleTest {
 protected:
@@ -46,12 +47,8 @@ protected:
         send(privateMessage::startRender, 1, 1);
         ASSERT_EQ(live().renderState, stateRendering);
         send(privateMessage::viewerSized, kWidth, kHeight);
-        using Engine = Lumora::ApiRenderEngine;
-        ASSERT_TRUE(bench::waitUntil([] {
-            return !needApiUpdate && !apiUpdateRunning && // the size has arrived
-                   Engine::getRenderImageChangeLevel() >= Engine::getCurrentChangeLevel() &&
-                   Engine::getRenderResultStatistics().beautySamples > 0;
-        }));
+        ASSERT_TRUE(bench::waitUntil(
+            [] { return isImageNewest() && Lumora::ApiRenderEngine::getRenderResultStatistics().beautySamples > 0; }));
     }
 
     static constexpr Int32 kWidth = 40, kHeight = 30;

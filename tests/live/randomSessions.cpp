@@ -170,12 +170,7 @@ protected:
     }
     // Its width and height, and the numbers of its pixels. Empty: something ended the render.
     static std::vector<Int32> finishedPicture() {
-        using Engine = Lumora::ApiRenderEngine;
-        const auto isNewest = [] { // the last changes have been handed over, and drawn
-            return !needApiUpdate && !apiUpdateRunning &&
-                   Engine::getRenderImageChangeLevel() >= Engine::getCurrentChangeLevel();
-        };
-        bench::waitUntil([&] { return (live().renderState == stateFinished && isNewest()) || !isFollowing(); });
+        bench::waitUntil([] { return (live().renderState == stateFinished && isImageNewest()) || !isFollowing(); });
         const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
         if (live().renderState != stateFinished || !copyRenderToBitmap(image.get())) return {};
         std::vector<Int32> numbers{image->GetBw(), image->GetBh()};

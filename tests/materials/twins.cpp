@@ -1,7 +1,7 @@
 // The example scene that shows the host's materials beside the same ones made with the module's.
-#include "core/flags.h"
 #include "core/messages.h"
 #include "tests/support/host.h"
+#include "tests/support/liveImage.h"
 #include "viewer/images/imageTransfer.h"
 
 namespace {
@@ -38,13 +38,8 @@ TEST_F(Twins, HostMaterialsLookLikeTheModulesOwn) {
     }
     SpecialEventAdd(privateMessage::viewerSized, kWidth, kHeight);
     bench::settle();
-    using Engine = Lumora::ApiRenderEngine;
     ASSERT_TRUE(bench::waitUntil(
-        [] {
-            return !needApiUpdate && !apiUpdateRunning && // the size has arrived
-                   Engine::getRenderImageChangeLevel() >= Engine::getCurrentChangeLevel() &&
-                   Engine::getRenderResultStatistics().beautySamples >= 24;
-        },
+        [] { return isImageNewest() && Lumora::ApiRenderEngine::getRenderResultStatistics().beautySamples >= 24; },
         240000));
     const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
     ASSERT_TRUE(copyRenderToBitmap(image.get()));
