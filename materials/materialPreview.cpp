@@ -124,7 +124,12 @@ private:
 Bool createApiMatForPreview(MatManager& manager, BaseDocument* document, BaseMaterial* material, BaseBitmap* bitmap,
                             const PreviewOrder& order) {
     constexpr Int32 kDefaultPreviewSamples = 32;
-    if (!document || !material || !bitmap || !liveController || apiUpdateRunning) return false;
+    if (!document || !material || !bitmap || !liveController) return false;
+    const auto refuseForNow = [&] {
+        if (order.viewport && matPreviewThread) matPreviewThread->askAgain(material);
+        return false;
+    };
+    if (apiUpdateRunning) return refuseForNow();
     BaseMaterial* source = order.threaded && matPreviewThread ? getSourceMaterial(material) : nullptr;
     if (source) {
         if (const auto known =
@@ -137,7 +142,8 @@ Bool createApiMatForPreview(MatManager& manager, BaseDocument* document, BaseMat
     }
 
     const PreviewClaim claim(manager);
-    if (!claim || !isEngineReady()) return false;
+    if (!claim) return refuseForNow();
+    if (!isEngineReady()) return false;
     manager.clear();
     manager.setDocument(document);
     OwnGraph graph = createOwnGraph();

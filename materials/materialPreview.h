@@ -22,7 +22,8 @@ struct PreviewOrder {
     Bool viewport = false; // asked for by the host's views
 };
 // Converts the material, with all that it blends, and renders it into the bitmap. One call at a time has the manager;
-// it binds it to the document. The others answer false.
+// it binds it to the document. The others answer false,
+// and views are told to ask again.
 Bool createApiMatForPreview(MatManager& manager, BaseDocument* document, BaseMaterial* material, BaseBitmap* bitmap,
                             const PreviewOrder& order);
 

@@ -5,7 +5,6 @@
 #include "store/package.h"
 
 #include <sys/stat.h>
-#include <unistd.h>
 
 #include <fstream>
 #include <random>
@@ -188,8 +187,8 @@ TEST_F(Packages, UnpackedFilesStayForAMonth) {
         EXPECT_TRUE(package->importFromFile(file("scene.ivex").c_str(), kVersion));
         return std::filesystem::path(package->findFirstNode(NodeType::imageTexture)->getString(Attribute::fileName));
     };
-    const auto folder = load().parent_path(), older = folder.parent_path() / ("old" + std::to_string(getpid())),
-               newer = folder.parent_path() / ("new" + std::to_string(getpid()));
+    const auto folder = load().parent_path(), older = folder.parent_path() / "old",
+               newer = folder.parent_path() / "new";
     const auto now = std::filesystem::file_time_type::clock::now();
     for (const auto& [path, days] : {std::pair(folder, 40), {older, 40}, {newer, 20}}) {
         std::filesystem::create_directories(path / "leaves");
@@ -198,7 +197,6 @@ TEST_F(Packages, UnpackedFilesStayForAMonth) {
     EXPECT_EQ(read(load().string()), "moss"); // which is needed again
     EXPECT_FALSE(std::filesystem::exists(older));
     EXPECT_TRUE(std::filesystem::exists(newer));
-    for (const auto& path : {folder, newer}) std::filesystem::remove_all(path);
 }
 
 TEST_F(Packages, ExportsFollowTheSceneOverTime) {

@@ -1,4 +1,4 @@
-// A started engine with a home folder of its own.
+// A started engine with a home and a temporary folder of its own.
 #pragma once
 
 #include "lumora.h"
@@ -16,15 +16,17 @@ namespace Lumora {
 class StartedEngine : public testing::Test {
 protected:
     StartedEngine() {
-        std::string name = (std::filesystem::temp_directory_path() / "lumora-test-XXXXXX").string();
+        std::string name = (temporary / "lumora-test-XXXXXX").string();
         folder = mkdtemp(name.data());
         setenv("LUMORA_HOME", folder.c_str(), 1);
+        setenv("TMPDIR", folder.c_str(), 1);
         unsetenv("OCIO");
         EXPECT_TRUE(apiMode_Shared_start());
         root = ApiProjectManager::rootNodeGraph();
     }
     ~StartedEngine() override {
         apiMode_Shared_exit();
+        setenv("TMPDIR", temporary.c_str(), 1);
         std::filesystem::remove_all(folder);
     }
 
@@ -42,6 +44,7 @@ protected:
         return true;
     }
 
+    const std::filesystem::path temporary = std::filesystem::temp_directory_path();
     std::filesystem::path folder;
     ApiRootNodeGraph* root = nullptr;
 };

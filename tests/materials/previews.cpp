@@ -291,6 +291,22 @@ TEST_F(Thumbnails, ViewsShowTheColorOfTheMaterialAndFollowEdits) {
     pluginPrefs->useEngineGlPreviews = true;
 }
 
+TEST_F(Thumbnails, ViewsAskAgainAfterAnUpdateOfTheEngine) {
+    BaseMaterial* material = make(pluginId::LumoraMaterial);
+    material->SetParameter(DescID(2515), Vector(1, 0, 0));
+    EventAdd();
+    bench::settle();
+    apiUpdateRunning = true;
+    viewportTexture(material);
+    apiUpdateRunning = false;
+    EXPECT_TRUE(bench::waitUntil([&] {
+        const BaseBitmap* picture = viewportTexture(material);
+        Int32 red = 0, green = 0, blue = 0;
+        if (picture) picture->GetPixel(0, 0, red, green, blue);
+        return red > 240 && green < 15 && blue < 15;
+    }));
+}
+
 // Whatever it is made of.
 TEST_F(Thumbnails, MixesFollowEditsOfTheirParts) {
     const std::pair<Int32, Int32> kColors[] = {{pluginId::LumoraMaterial, 2515},

@@ -307,10 +307,9 @@ void removeOldFiles() {
     constexpr std::chrono::days kKept(30);
     const auto oldest = std::filesystem::file_time_type::clock::now() - kKept;
     std::error_code error;
-    std::vector<std::filesystem::path> old;
     for (const auto& entry : std::filesystem::directory_iterator(unpackedFolder(), error))
-        if (const auto used = entry.last_write_time(error); !error && used < oldest) old.push_back(entry.path());
-    for (const auto& folder : old) std::filesystem::remove_all(folder, error);
+        if (const auto used = std::filesystem::last_write_time(entry.path(), error); !error && used < oldest)
+            std::filesystem::remove_all(entry.path(), error); // at once: others may take it into use again
 }
 
 // Where the content lies then.
