@@ -155,6 +155,71 @@ ApiNode* makeOutput(ApiNodeGraph* graph, ApiNode* input, Float32 number) {
     return output;
 }
 
+// How a material moves the surface, for what lies on it: as its own displacement says, or as far as each part shows.
+class Relief {
+public:
+    explicit Relief(ApiNodeGraph& graph) : graph(graph) {}
+
+    ApiNode* of(ApiNode* material) {
+        if (!material || std::ranges::find(path, material) != path.end()) return nullptr; // a part of itself
+        path.push_back(material);
+        ApiNode* const own = material->connectedNode(Pin::displacement);
+        ApiNode* const relief = own ? own : ofParts(*material);
+        path.pop_back();
+        return relief;
+    }
+
+private:
+    ApiNode* ofParts(ApiNode& node) {
+        switch (node.type()) {
+        case NodeType::materialOutput:
+            return of(node.connectedNode(Pin::input));
+        case NodeType::layeredMaterial:
+            return of(node.connectedNode(Pin::material));
+        case NodeType::mixMaterial: {
+            ApiNode *const first = of(node.connectedNode(Pin::material)), *const second = of(
+                                                                              node.connectedNode(Pin::secondMaterial));
+            return blend(node, node.connectedNode(Pin::amount), node.getPinFloat(Pin::amount), first, second);
+        }
+        case NodeType::compositeMaterial:
+            return ofComposite(node);
+        default:
+            return nullptr;
+        }
+    }
+
+    ApiNode* ofComposite(ApiNode& node) {
+        ApiNode* result = nullptr;
+        Bool isLowest = true;
+        for (Int32 i = node.staticPinCount(); i + 1 < node.pinCount(); i += 2) {
+            ApiNode* const part = node.connectedNodeIx(i);
+            if (!part) continue;
+            ApiNode* const relief = of(part);
+            result = std::exchange(isLowest, false)
+                         ? relief
+                         : blend(node, node.connectedNodeIx(i + 1), node.getPinFloatIx(i + 1), relief, result);
+        }
+        return result;
+    }
+
+    ApiNode* blend(const ApiNode& material, ApiNode* share, Float32 number, ApiNode* above, ApiNode* below) {
+        if (above == below) return above;
+        ApiNode* const mixer = ApiNode::create(NodeType::displacementMixer, &graph, true);
+        ApiNode* const shown = makeOutput(material.graphOwner(), share, number);
+        ApiNode* const hidden = ApiNode::create(NodeType::invertTexture, &graph, true);
+        if (!mixer || !shown || !hidden) return above ? above : below;
+        hidden->connectTo(Pin::texture, shown);
+        setAttribute(*mixer, Attribute::mixedLayerCount, 2);
+        mixer->evaluate();
+        Int32 pin = 0;
+        for (ApiNode* const input : {above, shown, below, hidden}) mixer->connectToIx(pin++, input);
+        return mixer;
+    }
+
+    ApiNodeGraph& graph;
+    std::vector<const ApiNode*> path;
+};
+
 // The materials of an object's tags, in their order. Each lets those before it through as far as it is not opaque.
 class Stack {
 public:
@@ -164,7 +229,9 @@ public:
     void add(const TextureTag& added, Bool isMasked) {
         tag = &added;
         masked = isMasked;
+        const Bool isLowest = !top;
         top = cover(added.GetMaterial());
+        if (isLowest) relief = Relief(graph).of(top);
     }
 
 private:
@@ -175,8 +242,8 @@ private:
         path.push_back(source);
         ApiNode* node = convert(source);
         ApiNode* result = !node                                         ? top
-                          : !masked || !top                             ? show(*node)
                           : node->type() == NodeType::mixMaterial       ? coverWithMix(*node, *source)
+                          : !masked || !top                             ? show(*node)
                           : node->type() == NodeType::compositeMaterial ? coverWithComposite(*node)
                                                                         : coverWith(*node, node->graphOwner());
         path.pop_back();
@@ -194,8 +261,6 @@ private:
         record.init(source, node, type, false);
         record.graph = own;
         matMngr->convertMat(source, record);
-        if (const ApiNode* const base = getBase(*node); !top && base && base->hasPin(Pin::displacement))
-            relief = base->connectedNode(Pin::displacement);
         if (!masked && tag == onMesh) return node;
         std::vector<const ApiNode*> tiled;
         for (const NodeCacheEntry& entry : record.nodes) {
@@ -264,15 +329,22 @@ private:
         return mix(mask, show(node), top);
     }
 
-    // Each part lies on what is below, and so the whole does.
+    // Each part lies where the tag says and on what is below, and so the whole does.
     ApiNode* coverWithMix(ApiNode& node, const BaseMaterial& source) {
         const auto coverWithPart = [&](Int32 link) {
             return cover(static_cast<BaseMaterial*>(getPrmLinkOfType(&source, link, baseType::material)));
         };
+        ApiNode *const first = coverWithPart(nodes::mixMaterial::first), *const second =
+                                                                             coverWithPart(nodes::mixMaterial::second);
+        if (!masked || !top) {
+            node.connectTo(Pin::material, first);
+            node.connectTo(Pin::secondMaterial, second);
+            return show(node);
+        }
         ApiNode* const amount =
             makeOutput(node.graphOwner(), node.connectedNode(Pin::amount), node.getPinFloat(Pin::amount));
         node.destroy();
-        return mix(amount, coverWithPart(nodes::mixMaterial::first), coverWithPart(nodes::mixMaterial::second));
+        return mix(amount, first, second);
     }
     ApiNode* coverWithComposite(ApiNode& node) const {
         ApiNode* result = nullptr;

@@ -92,6 +92,25 @@ TEST_F(Stacks, KeepTheTilesOfTheirUpperTags) {
     }
 }
 
+// Materials in a mix lie where its tag puts them, also below a decal that has the mesh's coordinates.
+TEST_F(Stacks, KeepTheTilesOfTheMixBelow) {
+    BaseMaterial *mix = BaseMaterial::Alloc(pluginId::LumoraMixMaterial), *clear = addMaterial();
+    document->InsertMaterial(mix);
+    for (const Int32 link : {nodes::mixMaterial::first, nodes::mixMaterial::second})
+        mix->SetParameter(link, BaseLink(addRamp()));
+    addFloatTextureToLink(clear, nodes::universalMaterial::opacityLink, 0);
+    cover(mix, textureProjection::flat)->SetParameter(textureTagParam::tilesX, 3.0);
+    send();
+    const EnginePicture alone = render();
+    cover(clear, textureProjection::uvw);
+    send();
+    const EnginePicture stacked = render();
+    for (std::uint32_t x = 8; x < 24; ++x) {
+        EXPECT_NEAR(stacked.at(x, 16).x, alone.at(x, 16).x, 0.05) << x;
+        EXPECT_NEAR(stacked.at(x, 16).z, alone.at(x, 16).z, 0.05) << x;
+    }
+}
+
 // Whatever its opacity is made of.
 TEST_F(Stacks, DecalsWithoutTilesShowOnce) {
     const TestHome home;
@@ -124,38 +143,53 @@ TEST_F(Stacks, DecalsWithoutTilesShowOnce) {
     }
 }
 
-// It keeps the relief of whatever lies below, also below layers and in mixes.
-TEST_F(Stacks, ClearDecalsChangeNothing) {
-    BaseMaterial* clear = addMaterial();
+// The relief is that of whatever lies below, also below layers and in materials made of others.
+TEST_F(Stacks, DecalsLeaveTheReliefAndClearOnesTheColour) {
+    BaseMaterial *clear = addMaterial(), *paint = addMaterial(), *flat = addMaterial();
     addFloatTextureToLink(clear, nodes::universalMaterial::opacityLink, 0);
+    addFloatTextureToLink(paint, nodes::universalMaterial::opacityLink, 1);
+    paint->SetParameter(nodes::universalMaterial::albedoColor, Vector(0, 0, 0.8));
+    flat->SetParameter(nodes::universalMaterial::albedoColor, Vector(0.8, 0, 0));
     const auto displace = [](BaseList2D* node, Int32 color, Int32 link) {
         node->SetParameter(color, Vector(0.8, 0, 0));
         BaseShader* displacement = addShaderToLink(node, link, pluginId::LumoraDisplacement);
         displacement->SetParameter(nodes::displacement::height, 100.0);
         addFloatTextureToLink(displacement, nodes::displacement::texture, 1);
     };
-    BaseMaterial *rock = addMaterial(), *mix = BaseMaterial::Alloc(pluginId::LumoraMixMaterial),
-                 *layered = BaseMaterial::Alloc(pluginId::LumoraLayeredMaterial);
-    displace(rock, nodes::universalMaterial::albedoColor, nodes::universalMaterial::displacementLink);
-    document->InsertMaterial(mix);
-    for (const Int32 link : {nodes::mixMaterial::first, nodes::mixMaterial::second})
-        mix->SetParameter(link, BaseLink(rock));
-    document->InsertMaterial(layered);
-    displace(addShaderToLink(layered, nodes::blendMaterial::firstPart, pluginId::LumoraSubMaterial),
-             nodes::subMaterial::albedoColor, nodes::subMaterial::displacementLink);
-    const auto look = [&] {
-        send();
-        const EnginePicture picture = render();
-        return std::ranges::count_if(picture.pixels, [](const Lumora::Float3& c) { return c.x > 2 * c.z; });
+    const auto add = [&](Int32 type) {
+        BaseMaterial* made = BaseMaterial::Alloc(type);
+        document->InsertMaterial(made);
+        return made;
     };
+    BaseMaterial *rock = addMaterial(), *mix = add(pluginId::LumoraMixMaterial),
+                 *layered = add(pluginId::LumoraLayeredMaterial), *composite = add(pluginId::LumoraBlendMaterial);
+    displace(rock, nodes::universalMaterial::albedoColor, nodes::universalMaterial::displacementLink);
+    mix->SetParameter(nodes::mixMaterial::first, BaseLink(rock));
+    mix->SetParameter(nodes::mixMaterial::second, BaseLink(flat));
+    addFloatTextureToLink(mix, nodes::mixMaterial::amountLink, 0.8);
+    composite->SetParameter(nodes::blendMaterial::count, 2);
+    const auto displacePart = [&](BaseMaterial* material, Int32 part) {
+        displace(addShaderToLink(material, nodes::blendMaterial::firstPart + part, pluginId::LumoraSubMaterial),
+                 nodes::subMaterial::albedoColor, nodes::subMaterial::displacementLink);
+    };
+    displacePart(layered, 0);
+    displacePart(composite, 1);
+    const auto look = [&](auto isSeen) {
+        send();
+        return std::ranges::count_if(render().pixels, isSeen);
+    };
+    const auto isRed = [](const Lumora::Float3& c) { return c.x > 2 * c.z; };
+    const auto isBlue = [](const Lumora::Float3& c) { return c.z > 2 * c.x; };
     constexpr Int32 kFlat = kSize * kSize * 9 / 16;
-    for (BaseMaterial* base : {rock, mix, layered}) {
+    for (BaseMaterial* base : {rock, mix, layered, composite}) {
         SCOPED_TRACE(base->GetTypeName().ToUtf8());
         TextureTag* below = cover(base, textureProjection::uvw);
-        const auto alone = look();
+        const auto alone = look(isRed);
         EXPECT_GT(alone, kFlat * 3 / 2); // nearer to the camera
         TextureTag* above = cover(clear, textureProjection::uvw);
-        EXPECT_EQ(look(), alone);
+        EXPECT_EQ(look(isRed), alone);
+        above->SetMaterial(paint);
+        EXPECT_EQ(look(isBlue), alone);
         below->Remove();
         above->Remove();
     }

@@ -76,11 +76,11 @@ Displacement byVertex(TextureCompiler& textures, const NodeState& n) {
 
 Displacement mixed(TextureCompiler& textures, const NodeState& n) {
     Displacement sum;
-    std::vector<std::pair<std::function<Vec3(const Point&)>, float>> parts;
+    std::vector<std::pair<std::function<Vec3(const Point&)>, Texture>> parts;
     for (std::size_t i = n.staticInputs(); i + 1 < n.inputs.size(); i += 2) {
         Displacement part = compileDisplacement(textures, n.inputAt(i));
         if (!part.way) continue;
-        parts.emplace_back(std::move(part.way), number(valueOn(n, i + 1)));
+        parts.emplace_back(std::move(part.way), textures.onInput(n, i + 1));
         sum.texels = std::max(sum.texels, part.texels);
         sum.levels = std::max(sum.levels, part.levels);
         sum.bump = sum.bump || part.bump;
@@ -88,7 +88,7 @@ Displacement mixed(TextureCompiler& textures, const NodeState& n) {
     if (!parts.empty())
         sum.way = [parts](const Point& p) {
             Vec3 way;
-            for (const auto& [move, weight] : parts) way += move(p) * weight;
+            for (const auto& [move, weight] : parts) way += move(p) * weight(p);
             return way;
         };
     return sum;
