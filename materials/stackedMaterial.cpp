@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <numbers>
+#include <unordered_map>
 
 using Lumora::ApiNode, Lumora::ApiNodeGraph, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
@@ -161,12 +162,11 @@ public:
     explicit Relief(ApiNodeGraph& graph) : graph(graph) {}
 
     ApiNode* of(ApiNode* material) {
-        if (!material || std::ranges::find(path, material) != path.end()) return nullptr; // a part of itself
-        path.push_back(material);
+        if (!material) return nullptr;
+        const auto [known, isNew] = reliefs.try_emplace(material); // none for what is a part of itself
+        if (!isNew) return known->second;
         ApiNode* const own = material->connectedNode(Pin::displacement);
-        ApiNode* const relief = own ? own : ofParts(*material);
-        path.pop_back();
-        return relief;
+        return reliefs[material] = own ? own : ofParts(*material);
     }
 
 private:
@@ -177,8 +177,8 @@ private:
         case NodeType::layeredMaterial:
             return of(node.connectedNode(Pin::material));
         case NodeType::mixMaterial: {
-            ApiNode *const first = of(node.connectedNode(Pin::material)), *const second = of(
-                                                                              node.connectedNode(Pin::secondMaterial));
+            ApiNode* const first = of(node.connectedNode(Pin::material));
+            ApiNode* const second = of(node.connectedNode(Pin::secondMaterial));
             return blend(node, node.connectedNode(Pin::amount), node.getPinFloat(Pin::amount), first, second);
         }
         case NodeType::compositeMaterial:
@@ -217,7 +217,7 @@ private:
     }
 
     ApiNodeGraph& graph;
-    std::vector<const ApiNode*> path;
+    std::unordered_map<const ApiNode*, ApiNode*> reliefs;
 };
 
 // The materials of an object's tags, in their order. Each lets those before it through as far as it is not opaque.
@@ -229,6 +229,7 @@ public:
     void add(const TextureTag& added, Bool isMasked) {
         tag = &added;
         masked = isMasked;
+        covers.clear();
         const Bool isLowest = !top;
         top = cover(added.GetMaterial());
         if (isLowest) relief = Relief(graph).of(top);
@@ -237,17 +238,16 @@ public:
 private:
     // What is on top then. A mix that is a part of itself ends there.
     ApiNode* cover(BaseMaterial* source) {
-        if (!source || std::ranges::find(path, source) != path.end()) return top;
-        if (MatRecord* known = matMngr->findRecord(source)) known->stacked = true;
-        path.push_back(source);
+        if (!source) return top;
+        const auto [known, isNew] = covers.try_emplace(source, top);
+        if (!isNew) return known->second;
+        if (MatRecord* record = matMngr->findRecord(source)) record->stacked = true;
         ApiNode* node = convert(source);
-        ApiNode* result = !node                                         ? top
-                          : node->type() == NodeType::mixMaterial       ? coverWithMix(*node, *source)
-                          : !masked || !top                             ? show(*node)
-                          : node->type() == NodeType::compositeMaterial ? coverWithComposite(*node)
-                                                                        : coverWith(*node, node->graphOwner());
-        path.pop_back();
-        return result;
+        return covers[source] = !node                                         ? top
+                                : node->type() == NodeType::mixMaterial       ? coverWithMix(*node, *source)
+                                : !masked || !top                             ? show(*node)
+                                : node->type() == NodeType::compositeMaterial ? coverWithComposite(*node)
+                                                                              : coverWith(*node, node->graphOwner());
     }
 
     // In a graph of its own.
@@ -256,7 +256,7 @@ private:
         NodeType type{};
         ApiNode* node = own ? matMngr->createMaterialNode(own, source, type) : nullptr;
         if (!node) return nullptr;
-        if (path.size() == 1) own->setPluginData(std::uintptr_t(getLinkID(source)));
+        if (covers.size() == 1) own->setPluginData(std::uintptr_t(getLinkID(source)));
         MatRecord record; // for this conversion
         record.init(source, node, type, false);
         record.graph = own;
@@ -334,8 +334,8 @@ private:
         const auto coverWithPart = [&](Int32 link) {
             return cover(static_cast<BaseMaterial*>(getPrmLinkOfType(&source, link, baseType::material)));
         };
-        ApiNode *const first = coverWithPart(nodes::mixMaterial::first), *const second =
-                                                                             coverWithPart(nodes::mixMaterial::second);
+        ApiNode* const first = coverWithPart(nodes::mixMaterial::first);
+        ApiNode* const second = coverWithPart(nodes::mixMaterial::second);
         if (!masked || !top) {
             node.connectTo(Pin::material, first);
             node.connectTo(Pin::secondMaterial, second);
@@ -365,8 +365,8 @@ private:
     const TextureTag* tag = nullptr;
     Bool masked = false;
     ApiNode* top = nullptr;
-    ApiNode* relief = nullptr; // of the lowest material, which moves the surface for all
-    std::vector<const BaseMaterial*> path;
+    ApiNode* relief = nullptr;                                // of the lowest material, which moves the surface for all
+    std::unordered_map<const BaseMaterial*, ApiNode*> covers; // by the materials of the tag and its parts
 };
 
 // The graph that holds the stack, connected to the mesh.
