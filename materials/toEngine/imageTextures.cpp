@@ -147,7 +147,7 @@ static ApiNode* translateBitmapShader(const ShaderCall& call) {
     if (isPainted && !record.running.alphaImages) {
         uploadPaintLayer(manager, node);
     } else if (fromHost) {
-        uploadShaderBitmap(manager, record, shader, node);
+        if (!uploadShaderBitmap(manager, record, shader, node) && setFileName(*node, kMissingFile)) node->evaluate();
     } else {
         if (setFileName(*node, path)) node->evaluate();
         cacheNodeGraph(node, chosen, false);

@@ -152,6 +152,24 @@ TEST_F(ImageFiles, OfMoviesAndBakedSequencesPlayAlong) {
     }
 }
 
+TEST_F(ImageFiles, ThatAreMissingShowNothingOfTheOneBefore) {
+    writeFilm(home.path + "/clip.mov", "r");
+    for (const Int32 type : {Int32(pluginId::ImageTexture), Int32(shaderType::bitmapShader)}) {
+        for (const std::string& before : {save("red.png", {1, 0, 0}), home.path + "/clip.mov"}) {
+            SCOPED_TRACE(before + " in " + std::to_string(type));
+            BaseShader* image = addShader(type);
+            const auto choose = [&](const std::string& file) {
+                set(image, 1000, Filename(String(file))); // of the host's
+                set(image, 1100, String(file));
+            };
+            choose(before);
+            expectColor(show(image, 0), {1, 0, 0});
+            choose(home.path + "/gone.png");
+            expectColor(show(image, 0), {});
+        }
+    }
+}
+
 TEST_F(ImageFiles, AreReadAgainForTheSceneNotForPreviews) {
     for (const Int32 type : {pluginId::ImageTexture, pluginId::ImageTiles, pluginId::InstanceColor}) {
         SCOPED_TRACE(type);
