@@ -1,10 +1,14 @@
 #include "plugins/scriptLists.h"
 
 #include "core/files/nodeFiles.h"
+#include "core/files/textFile.h"
+#include "core/files/texturePath.h"
 #include "core/liveRender.h"
 #include "core/nodes/parameter.h"
 #include "materials/osl/osl.h"
 #include "materials/osl/scriptFolder.h"
+
+#include <algorithm>
 
 void ScriptLists::describe(const BaseList2D* node, Int32 group, Description* description, const DescID* singleId) {
     String category;
@@ -29,12 +33,30 @@ void ScriptLists::serveChoice(BaseList2D* node, const DescID& id) {
         loadOslScript(node, Filename(oslScripts->folder) + scripts[chosen]);
 }
 
+// Headers that lie beside the script, and those that these include. The engine has the others.
+static void collectHeaders(BaseList2D* node, const Filename& script, AssetData& assets) {
+    String code;
+    if (!GeFExist(script) || !readTextFile(script, code)) return;
+    for (const String& line : splitString(code, "\n")) {
+        const std::vector<String> parts = splitString(line, "\"");
+        if (parts.size() < 2 || !parts[0].Contains("#include") || parts[1].Contains("/")) continue;
+        const Filename header = script.GetDirectory() + parts[1];
+        const auto isHeader = [&](const AssetData::Asset& asset) { return asset.file == header; };
+        if (!GeFExist(header) || std::ranges::any_of(assets.GetAssets(), isHeader)) continue;
+        assets.Add(header, node);
+        collectHeaders(node, header, assets);
+    }
+}
+
 void serveScriptFiles(BaseList2D* node, Int32 message, void* data) {
     constexpr Int32 kFiles = 16;
     std::vector<Int32> parameters;
-    if (getPrmBool(node, oslSlot::fileMode, false)) parameters.push_back(oslSlot::file);
+    const Bool isFile = getPrmBool(node, oslSlot::fileMode, false);
+    if (isFile) parameters.push_back(oslSlot::file);
     for (Int32 id = oslSlot::files; id < oslSlot::files + kFiles; ++id) parameters.push_back(id);
     serveFiles(*node, parameters, message, data);
+    if (isFile && message == nodeMessage::collectAssets && data)
+        collectHeaders(node, findOslFile(*node), *static_cast<AssetData*>(data));
 }
 
 void addScriptInputs(const BaseList2D* node, Int32 group, Description* description, const DescID* singleId) {

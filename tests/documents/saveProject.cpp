@@ -26,7 +26,11 @@ protected:
         savePicture("one/tile1.png", 90, 90, 90);
         savePicture("two/tile1.png", 200, 0, 200); // a set of two
         savePicture("two/tile2.png", 0, 200, 200);
-        std::ofstream(home.path + "/two/stripes.osl") << "shader s(output color out = 0) { out = color(u, 0.5, 0); }";
+        std::ofstream(home.path + "/two/stripes.osl")
+            << "#include \"own.h\"\nshader s(output color out = 0) { out = stripes(u); }";
+        std::ofstream(home.path + "/two/own.h") << "#ifndef OWN\n#define OWN\n#include \"deeper.h\"\n#endif\n";
+        std::ofstream(home.path + "/two/deeper.h")
+            << "#include \"own.h\"\ncolor stripes(float x) { return color(x, 0.5, 0); }";
         std::ofstream(home.path + "/two/clones.csv") << "1,0,0,250,0,1,0,0,0,0,1,10\n";
     }
 
