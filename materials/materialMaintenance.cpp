@@ -132,6 +132,9 @@ void removeDuplicateMaterials() {
         for (const Int32 stamp :
              {nodeEntry::engineNodeStamp, nodeEntry::materialStamp, nodeEntry::sourceStamp, nodeEntry::sourceMaterial})
             material->GetDataInstance()->RemoveData(stamp);
+    // Those with keys may be equal now, and differ later.
+    for (BaseMaterial* material : materials)
+        if (getAnimation(material)) material->GetDataInstance()->SetPointer(nodeEntry::sourceStamp, material);
     // It leads only tags to the one that stays.
     {
         const UndoStep step(document);

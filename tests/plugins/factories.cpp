@@ -228,9 +228,14 @@ TEST_F(FactoryTest, DuplicatesMayDifferInOurStampsOnly) {
     stamp(a, 99001, 99004);
     stamp(b, 99004, 99002);
     stamp(blended, 99001, 99004);
+    BaseMaterial* keyed = createMaterialByType("diffuse"); // equal now, and another one later
+    AnimationTrack& keys = animationTrack(keyed, 2515);
+    keys.SetKey(BaseTime(), keyed->GetDataInstance()->GetData(2515));
+    keys.SetKey(BaseTime(1), Vector(1, 0, 0));
     removeDuplicateMaterials();
     const Materials left = getMaterialParts(mix);
     ASSERT_EQ(left.size(), 2u);
+    EXPECT_NE(left[0], keyed);
     EXPECT_EQ(getMaterialParts(twin), (Materials{left[0], twin}));
     for (BaseMaterial* each : {a, b, blended}) EXPECT_EQ(isMaterialInDocument(document, each), each == left[0]);
 }
