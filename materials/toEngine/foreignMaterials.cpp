@@ -64,7 +64,8 @@ public:
             roughness = mixed(gloss, glossLink, glossMix, Vector(1 - read(gloss, 1)));
             index = isOn(ownIndex) ? read(specularIndex, 1) : kUsualIndex;
         }
-        if (reflection && !hasDiffuse && node.hasPin(Pin::specular)) // a metal, which has no colour below its shine
+        // A metal has no colour below its shine.
+        if (reflection && !hasDiffuse && !isOn(refractionOn) && node.hasPin(Pin::specular))
             connect(Pin::diffuse, getRgbNode(manager, record, diffuse, {}));
         if (!reflection && node.hasPin(Pin::specular)) // else an index of 1 would make a mirror
             reflection = getRgbNode(manager, record, specular, {});

@@ -438,7 +438,8 @@ void convertForeign(const BaseMaterial& source, BaseMaterial& target, NodeType t
         data.SetFloat(to::albedoMix, read(from::diffuseMix, 1));
         link(to::albedoLink, from::diffuseLink);
     } else {
-        const Bool isMetal = type == NodeType::glossyMaterial && (isOn(from::reflectionOn) || isOn(from::specularOn));
+        const Bool isMetal = type == NodeType::glossyMaterial && !isOn(from::refractionOn) &&
+                             (isOn(from::reflectionOn) || isOn(from::specularOn));
         data.SetVector(to::albedoColor, isMetal ? Vector() : kUntold);
     }
     if (const BaseShader* image = isOn(from::refractionOn) ? getShader(&source, from::refractionLink) : nullptr) {

@@ -78,6 +78,9 @@ TEST_F(ForeignMaterials, ReflectOrShine) {
     expectColor(colorOn(node, Pin::specular), Vector(0.5));
     expectColor(colorOn(node, Pin::diffuse), {}); // its own colour is off
     expectColor(colorOn(node, Pin::roughness), Vector(0.3));
+    set(foreign, refractionOn, true);
+    EXPECT_FALSE(convert()->connectedNode(Pin::diffuse)); // shiny glass is no black metal
+    set(foreign, refractionOn, false);
     EXPECT_FLOAT_EQ(node->getPinFloat(Pin::indexOfRefraction), 1.6F);
     set(foreign, ownIndex, true);
     set(foreign, index, 1.3);
