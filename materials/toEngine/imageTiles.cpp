@@ -73,6 +73,9 @@ String findFile(const ShaderCall& call) {
 ApiNode* translateTiles(const ShaderCall& call) {
     const std::vector<std::string> files = getTileFiles(call.shader, findFile(call));
     if (files.empty()) return nullptr;
+    const auto isThere = [](const std::string& file) { return GeFExist(Filename(file)); };
+    if (!files[0].empty() && std::ranges::none_of(files, isThere))
+        call.record.tellOnce("FILE is not found:" + String(files[0]));
     ApiNode* node = translateByTable(call, *nodes::findByHost(call.shader->GetType()), nullptr);
     if (!node) return nullptr;
     if (ApiNode* space = node->connectedNode(Pin::colorSpace)) {

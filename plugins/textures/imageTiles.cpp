@@ -70,8 +70,10 @@ void ImageTiles::press(BaseList2D* node, Int32 button, const String&) {
 }
 
 void ImageTiles::collectFiles(BaseList2D* node, AssetData& assets) {
+    const std::size_t before = assets.GetAssets().size();
     for (const std::string& file : getTileFiles(static_cast<const BaseShader*>(node), getFile(node)))
         if (GeFExist(Filename(file))) assets.Add(file, node, nodes::imageTexture::file);
+    if (assets.GetAssets().size() == before) ImageFileNode::collectFiles(node, assets); // so that somebody misses it
 }
 
 // A pattern of the user's own takes what the new name begins with.

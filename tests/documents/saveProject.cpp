@@ -53,7 +53,8 @@ protected:
                                            "tile1.png\" 1114 = 2 1115 = 1 1116 = \"tile%01d.png\" 1117 = 1 }",
                                        "\"OSL texture\" \"\" @6 { 1899 = 1 1907 = file \"" + two + "stripes.osl\" }",
                                        "Bitmap \"\" @7 { 1000 = file \"" + one + "host.png\" }",
-                                       "\"Image tiles\" \"\" @8 { 1100 = \"" + two + "tile1.png\" 1114 = 1 1115 = 2 }"};
+                                       "\"Image tiles\" \"\" @8 { 1100 = \"" + two + "tile1.png\" 1114 = 1 1115 = 2 }",
+                                       "\"Image tiles\" \"\" @9 { 1100 = \"/gone/tile1.png\" }"};
         std::ofstream scene(home.path + "/scene/cards.c4d");
         scene << "scene 1\n1100 = @camera\n"
                  "1029499 = container 1029499 { 3001 = 2 3045 = 401 3063 = 4 3190 = (1 1 1) }\n"
@@ -92,7 +93,8 @@ TEST_F(SaveProjectTest, LooksTheSameInAnotherFolder) {
     saveProject();
     ASSERT_EQ(GetActiveDocument()->GetFilePath(), Filename(home.path + "/film/film.c4d"));
     EXPECT_FALSE(GetActiveDocument()->GetNext() || GetActiveDocument()->GetPred()); // the other one is closed
-    EXPECT_TRUE(askedQuestions().back().text.Contains("/gone/lost.png"));
+    for (const char* lost : {"/gone/lost.png", "/gone/tile1.png"})
+        EXPECT_TRUE(askedQuestions().back().text.Contains(lost)) << lost;
     CloseDocument(GetActiveDocument());
 
     for (const char* folder : {"one", "two", "scene"}) fs::remove_all(home.path + "/" + folder);

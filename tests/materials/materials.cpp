@@ -289,6 +289,9 @@ TEST_F(Materials, WhatIsBrokenEndsInASoundMaterialAndOneLine) {
     set(add, 1141, image);
     set(invert, 1110, add);
     set(image, 1100, String("no/such/wood.png"));
+    BaseShader* tiles = addShader(pluginId::ImageTiles);
+    set(material, 2539, tiles);
+    set(tiles, 1100, String("no/such/tile1.png"));
     BaseShader* reference = addShader(pluginId::RefShader);
     set(material, 2533, reference);
     set(reference, 1400, reference);
@@ -308,6 +311,7 @@ TEST_F(Materials, WhatIsBrokenEndsInASoundMaterialAndOneLine) {
     EXPECT_EQ(countLines("leads back to itself"), 2); // one for each circle
     EXPECT_EQ(countLines("is no texture"), 1);
     EXPECT_EQ(countLines("FILE is not found:no/such/wood.png (warning)"), 1);
+    EXPECT_EQ(countLines("FILE is not found:no/such/tile1.png (warning)"), 1);
 
     BaseMaterial *first = addMaterial(pluginId::LumoraMixMaterial), *second = addMaterial(pluginId::LumoraMixMaterial);
     set(first, 1271, material);
