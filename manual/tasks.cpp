@@ -113,6 +113,7 @@ static const Page kTasks[] = {
      .scene = "passes",
      .notes = {{"If",
                 {{"The scene has fog, smoke or fire", "Add the passes \"Volume\" and \"Volume emission\"."},
+                 {"The frames look too dark", "Linear colours are for compositing: it makes them right for screens at the end."},
                  {"What moves should blur", "Give it the tag \"Lumora ObjectTag\". In the tag \"Lumora CameraTag\", switch on \"Motion blur\" and set \"Shutter time\" to half a frame: 0.02 seconds at 25 frames."},
                  {"You want to change single lamps", "Load \"Light passes\" in place of \"Beauty surface\", and give each lamp a \"Light pass ID\". These add up to the picture too."}}}}},
     {.file = "task-project.html", .title = "A scene for another machine", .text = "The label is still on the bottle when somebody else opens the scene.",

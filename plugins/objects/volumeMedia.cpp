@@ -99,7 +99,7 @@ void makeClouds(BaseObject& object) {
     if (BaseShader* color = keepOrMakeShader(*fog, absorption, pluginId::RgbSpectrum))
         color->SetParameter(nodes::rgbSpectrum::color, Vector(1));
     if (BaseShader* noise = keepOrMakeShader(*fog, scattering, shaderType::noiseShader)) {
-        setPrmFloat(noise, globalScale, 100 + draw(100));
+        setPrmFloat(noise, globalScale, 1000 + draw(1000)); // smaller ones are haze from below
         setPrmInt(noise, type, kTypes[draw(Int32(std::size(kTypes)))]);
         setPrmFloat(noise, lowClip, 0.4 + draw(15) * 0.01); // less would close the sky
         setPrmFloat(noise, highClip, 1 - draw(20) * 0.01);

@@ -406,6 +406,27 @@ TEST(Passes, DenoisingKeepsEdgesWithinAColor) {
     EXPECT_LT(difference, 0.12F * luminance(mean(*noisy)));
 }
 
+// Posts behind a ball of glass stay apart.
+TEST(Passes, DenoisingKeepsWhatGlassShows) {
+    Scene scene;
+    scene.width = scene.height = 64;
+    scene.samples = 256;
+    scene.surroundings = Vec3{0.5F};
+    scene.imager.set(Pin::denoise, 1.F);
+    const NodeRef glass = Node(NodeType::specularMaterial).set(Pin::transmission, Node::color(Vec3{1}));
+    scene.objects = {placed(ball(0.8F, glass), Render::at({0, 0, 1}))};
+    for (const float x : {-0.8F, -0.4F, 0.F, 0.4F, 0.8F})
+        scene.objects.push_back(
+            placed(wall(0.1F, 4, material(NodeType::diffuseMaterial, Vec3{0.4F})), Render::at({x, 0, 0})));
+    const auto rendering = scene.render();
+    const PictureRef noisy = rendering->picture(renderPass::beauty, Encoding::linear),
+                     clean = rendering->picture(renderPass::denoisedBeauty, Encoding::linear);
+    float difference = 0;
+    for (int y = 20; y < 44; ++y)
+        for (int x = 20; x < 44; ++x) difference += std::abs(at(*clean, x, y) - at(*noisy, x, y)) / (24 * 24);
+    EXPECT_LT(difference, 0.05F * luminance(mean(*noisy)));
+}
+
 TEST(Passes, OutputsAreComposedOfPasses) {
     LitScene scene;
     const auto beauty = Node(NodeType::renderAovOutput).set(Pin::input, 0.F);

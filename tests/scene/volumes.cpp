@@ -98,6 +98,31 @@ TEST_F(Volumes, AtTheStartFogLetsLightThroughAndFireShines) {
     EXPECT_LT(darkest, 0.5 * open); // its smoke
 }
 
+// Seen from below, in white light before a black ground.
+TEST_F(Volumes, BetweenCloudsIsSky) {
+    BaseObject* volume = addVolume();
+    makeClouds(*volume);
+    setPrmInt(getShader(getShader(volume, medium), nodes::volumeMedium::scattering), noiseShaderParam::type, 2007);
+    volume->SetRelPos({0, 0, 30000});
+    volume->SetRelRot({0, std::numbers::pi / 2, 0});
+    BaseObject* ground = add(BaseObject::Alloc(objectType::cube), nullptr, "ground");
+    ground->SetParameter(primitiveParam::cubeSize, Vector(100000, 100000, 100));
+    ground->SetRelPos({0, 0, 60000});
+    BaseMaterial* black = BaseMaterial::Alloc(pluginId::LumoraMaterial);
+    black->SetParameter(nodes::universalMaterial::albedoColor, Vector(0));
+    document->InsertMaterial(black);
+    static_cast<TextureTag*>(ground->MakeTag(tagType::texture))->SetMaterial(black);
+    send();
+
+    const EnginePicture picture = render();
+    constexpr std::uint32_t kPart = kSize / 4;
+    std::array<Float, 16> parts{};
+    for (std::uint32_t y = 0; y < kSize; ++y)
+        for (std::uint32_t x = 0; x < kSize; ++x) parts[y / kPart * 4 + x / kPart] += picture.at(x, y).x;
+    const auto [sky, cloud] = std::ranges::minmax(parts);
+    EXPECT_GT(cloud, 3 * sky);
+}
+
 TEST_F(Volumes, OfTheHostShowWithTheMediumOfTheirTag) {
     BaseObject* volume = add(BaseObject::Alloc(objectType::volumeObject), nullptr, "host");
     volume->SetRelPos({80, 80, 400});

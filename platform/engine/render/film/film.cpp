@@ -1,5 +1,6 @@
 #include "render/film/film.h"
 
+#include <array>
 #include <cstring>
 
 namespace Lumora::Render {
@@ -222,6 +223,39 @@ void removeSparks(std::vector<float>& picture, int width, int height) {
         }
 }
 
+// How much the pixels around each one differ from their own neighbours, as a share of their brightness: what stands out
+// in more than half of them is noise, and the rest are edges and highlights.
+std::vector<float> findNoise(const std::vector<float>& picture, int width, int height, float black, Workers& workers) {
+    constexpr int kReach = 2, kEdge = 2 * kReach + 1;
+    std::vector<float> difference(std::size_t(width) * height), noise(difference.size());
+    const auto place = [&](int x, int y) {
+        return std::size_t(std::clamp(y, 0, height - 1)) * width + std::clamp(x, 0, width - 1);
+    };
+    const auto bright = [&](int x, int y) {
+        const float* pixel = &picture[4 * place(x, y)];
+        return luminance({pixel[0], pixel[1], pixel[2]});
+    };
+    workers.run(height, [&](int y) {
+        for (int x = 0; x < width; ++x) {
+            const float here = bright(x, y),
+                        around = (bright(x - 1, y) + bright(x + 1, y) + bright(x, y - 1) + bright(x, y + 1)) / 4;
+            difference[place(x, y)] = std::min(1.F, std::abs(here - around) / (here + around + black)); // never NaN
+        }
+    });
+    workers.run(height, [&](int y) {
+        for (int x = 0; x < width; ++x) {
+            std::array<float, kEdge * kEdge> near;
+            auto next = near.begin();
+            for (int v = y - kReach; v <= y + kReach; ++v)
+                for (int u = x - kReach; u <= x + kReach; ++u) *next++ = difference[place(u, v)];
+            const auto middle = near.begin() + near.size() / 2;
+            std::ranges::nth_element(near, middle);
+            noise[place(x, y)] = *middle;
+        }
+    });
+    return noise;
+}
+
 } // namespace
 
 // Rings of growing distance, each weighted by how alike two pixels are. Surface colours are taken out before and put
@@ -250,15 +284,15 @@ std::vector<float> denoise(std::vector<float> picture, const std::vector<float>&
     float mean = 0;
     for (std::size_t i = 0; i < count; ++i) mean += std::min(luminance(at(picture, i)), 1.F) / float(count);
     const float black = std::clamp(0.1F * mean, 1e-9F, 0.02F);
+    const std::vector<float> noise = findNoise(picture, width, height, black, workers);
     std::vector<float> next = picture;
     for (int round = 0; round < kRounds; ++round, std::swap(picture, next)) {
         const int step = 1 << round;
-        const float tolerance = 0.6F / float(step);
         workers.run(height, [&](int y) {
             for (int x = 0; x < width; ++x) {
                 const std::size_t i = std::size_t(y) * width + x;
                 const Vec3 here = at(picture, i), side = normal.empty() ? Vec3{} : at(normal, i), tint = color(i);
-                const float bright = luminance(here);
+                const float bright = luminance(here), tolerance = std::clamp(8 * noise[i], 0.15F, 0.6F) / float(step);
                 Vec3 sum;
                 float weights = 0;
                 for (int dy = -2; dy <= 2; ++dy)
