@@ -368,6 +368,16 @@ TEST_F(LiveViewerTest, ARegionIsDrawnWithTheMouse) {
     EXPECT_EQ((std::array{from.x, from.y, to.x, to.y}),
               (std::array{2 * UInt32(start.x), 2 * UInt32(start.y) + 10, 2 * UInt32(start.x) + 80,
                           2 * UInt32(start.y) + 50}));
+
+    sendScene();
+    EXPECT_TRUE(isPressed(viewerCommand::renderRegion));
+    BaseDocument* other = BaseDocument::Alloc(); // the former one would show around the region
+    InsertDocument(other);
+    SetActiveDocument(other);
+    sendScene();
+    EXPECT_FALSE(isPressed(viewerCommand::renderRegion));
+    ApiRenderEngine::getRenderRegion(isOn, from, to, feather);
+    EXPECT_FALSE(isOn);
 }
 
 TEST_F(LiveViewerTest, AFinishedImageSaysThatItIsOfAnotherDocument) {
