@@ -41,6 +41,7 @@
 #include "tools/versionDialog.h"
 #include "viewer/imageSize.h"
 #include "viewer/images/imageTransfer.h"
+#include "viewer/region.h"
 #include "viewer/renderDialog.h"
 
 #include <algorithm>
@@ -111,8 +112,10 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
     live.viewportRendering = intoViewport != 0;
 
     disablePerfectSpheres(document);
-    if (renderDlg && live.activeDoc != document)
-        renderDlg->view.resetPan(); // it belongs to the image of the former one
+    if (live.activeDoc != document) { // place and region belong to the image of the former one
+        if (renderDlg) renderDlg->view.resetPan();
+        if (live.activeDoc) regions->renderOn = false;
+    }
     live.activeDoc = document;
     if (intoViewport) takeViewportSize(*document);
     imageSize->followSize();

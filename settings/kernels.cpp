@@ -8,6 +8,7 @@
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
+#include "settings/colorManagement.h"
 #include "settings/enginePins.h"
 
 using Lumora::ApiNode, Lumora::ApiRenderEngine, Lumora::NodeType, Lumora::Pin;
@@ -86,6 +87,7 @@ void Settings::followContainer() {
     SpecialEventAdd(privateMessage::refreshToolbars);
     const EngineClaim claim(EngineOwner::liveRender);
     if (!claim || !getRenderTarget()) return; // the next start takes them
+    liveColors->updateOcioView();
     checkKernel();
     applyNodes();
     updateCamera(this, false);        // it may bring an imager of its own

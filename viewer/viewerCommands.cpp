@@ -140,10 +140,11 @@ Bool chooseDisplay(const Call& call) {
     return post(privateMessage::newImage);
 }
 
-Bool switchClay(const Call& call) {
+Bool switchClay(const Call&) {
     constexpr Int32 kModes = 3;
     clayMode = (clayMode + 1) % kModes;
-    loadClayButtonIcons(call.window);
+    if (renderDlg) loadClayButtonIcons(*renderDlg);
+    if (toolbarDlg) loadClayButtonIcons(*toolbarDlg);
     return post(privateMessage::clayMode, UInt64(Int32(clayMode)));
 }
 

@@ -360,6 +360,26 @@ TEST_F(SettingsWindow, ViewsAndLooksComeFromTheConfiguration) {
     EXPECT_EQ(shown(13298).GetInt32(), 2);
 }
 
+TEST_F(SettingsWindow, TheUndoOfALookShowsInThePicture) {
+    setenv("OCIO", writeOcioConfig(home.path).c_str(), true);
+    startLive();
+    open();
+    show(mainTabs, 13033);
+    show(imagerTabs, 13036);
+    ASSERT_TRUE(bench::choose(*window, 13297, 1));
+    liveSettings->colorSpace = Lumora::namedColorSpace::ocio; // as the viewer's list does it
+    liveSettings->writeToDoc(allParts);
+    const auto waitFor = [](Bool dark) {
+        return bench::waitUntil([&] { return (colorInTheMiddle().x < 60) == dark; }, 15000);
+    };
+    ASSERT_TRUE(waitFor(false));
+    ASSERT_TRUE(bench::choose(*window, 13298, 2));
+    ASSERT_TRUE(waitFor(true));
+    ASSERT_TRUE(document->DoUndo());
+    EventAdd();
+    EXPECT_TRUE(waitFor(false));
+}
+
 TEST_F(SettingsWindow, ButtonsDoWhatTheySay) {
     open();
     show(mainTabs, 13022);

@@ -16,6 +16,7 @@
 #include "materials/materialMaintenance.h"
 #include "platform/host/program/clock.h"
 #include "plugins/materials/materialFactory.h"
+#include "tests/support/module.h"
 #include "tests/viewer/liveViewer.h"
 #include "viewer/imageSize.h"
 #include "viewer/images/imageManager.h"
@@ -169,6 +170,19 @@ TEST_F(LiveViewerTest, ButtonsSwitchWhatTheySay) {
         EXPECT_TRUE(bench::press(*renderDlg, viewerCommand::clayModes));
         EXPECT_EQ(clayMode, mode);
     }
+}
+
+TEST_F(LiveViewerTest, BothToolbarsShowTheClayMode) {
+    ASSERT_TRUE(openToolbarDialog());
+    const auto look = [&] {
+        bench::settle();
+        EXPECT_TRUE(bench::savePicture(*toolbarDlg, home.path + "/toolbar.png"));
+        return readFile(home.path + "/toolbar.png");
+    };
+    ASSERT_TRUE(bench::press(*renderDlg, viewerCommand::clayModes));
+    const std::string first = look();
+    for (Int32 i = 0; i < 3; ++i) ASSERT_TRUE(bench::press(*toolbarDlg, viewerCommand::clayModes));
+    EXPECT_EQ(look(), first);
 }
 
 TEST_F(LiveViewerTest, EveryButtonHasItsIcons) {
@@ -354,6 +368,16 @@ TEST_F(LiveViewerTest, ARegionIsDrawnWithTheMouse) {
     EXPECT_EQ((std::array{from.x, from.y, to.x, to.y}),
               (std::array{2 * UInt32(start.x), 2 * UInt32(start.y) + 10, 2 * UInt32(start.x) + 80,
                           2 * UInt32(start.y) + 50}));
+
+    sendScene();
+    EXPECT_TRUE(isPressed(viewerCommand::renderRegion));
+    BaseDocument* other = BaseDocument::Alloc(); // the former one would show around the region
+    InsertDocument(other);
+    SetActiveDocument(other);
+    sendScene();
+    EXPECT_FALSE(isPressed(viewerCommand::renderRegion));
+    ApiRenderEngine::getRenderRegion(isOn, from, to, feather);
+    EXPECT_FALSE(isOn);
 }
 
 TEST_F(LiveViewerTest, AFinishedImageSaysThatItIsOfAnotherDocument) {
