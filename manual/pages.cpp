@@ -265,6 +265,8 @@ static const Page kPasses[] = {
                 {{"Diffuse, Emitters, Environment, Reflection, Refraction, Subsurface scattering, Transmission", "These seven, with \"Color space\" \"Linear sRGB\". \"Beauty surface\" in the AOV manager's presets has them all."},
                  {"Volume, Volume emission", "Join them where there is fog, smoke or fire."},
                  {"Light", "The ten passes of sun, surroundings and lamps add up to the picture too. \"Light passes\" in the presets has them all."}}},
+               {"What needs settings elsewhere",
+                {{"Motion vector", "Shows what blurs: objects with the tag \"Lumora ObjectTag\", while \"Motion blur\" is on in the tag \"Lumora CameraTag\"."}}},
                {"Numbers of other programs",
                 {{"Position", "Is in metres, and its z axis runs the other way than that of the scene: multiply z by -1."}}}}},
     {.file = "AOVNode.html", .title = "Output AOV group", .text = "Pictures that the engine makes from passes: blended, tinted, with images over them.", .type = AOVNode, .topic = helpTopic::aovOutputs},

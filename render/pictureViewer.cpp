@@ -233,7 +233,10 @@ Bool initVpRender(BaseDocument* document, const BaseContainer* videoPost, Int32 
                  .clayMode = ApiRenderEngine::clayMode(),
                  .wasPaused = engineIsPaused(engineLock)};
     liveController->viewportRendering = pvAnalyse = false;
-    if (videoPost->GetInt32(videoPostParam::sendMode) == videoPostParam::updateFrames) {
+    const Bool sendsChanges = videoPost->GetInt32(videoPostParam::sendMode) == videoPostParam::updateFrames;
+    const Bool isPacked = videoPost->GetBool(videoPostParam::packageOn);
+    if (isPacked && !sendsChanges) mode = moveEverything; // as whole scenes do
+    if (isPacked || sendsChanges) {
         if (mode == analyzeNothing) pvAnalysis->allMoving = false;
         pvAnalyse = mode == moveEverything || mode == analyzeFrames;
     }
@@ -252,7 +255,8 @@ Bool startVpRender(BaseDocument* document, const BaseContainer* videoPost, Video
     liveController->setRenderState(stateIdle);
 
     using namespace videoPostParam;
-    Bool fullSend = videoPost->GetInt32(sendMode) != updateFrames;
+    const Bool isPacked = videoPost->GetBool(packageOn); // and follows the nodes of the first frame
+    Bool fullSend = !isPacked && videoPost->GetInt32(sendMode) != updateFrames;
     sequence->usesAllDevices = videoPost->GetBool(allDevices);
     pvCollectUnused = videoPost->GetBool(leaveOutUnused);
     ::clayMode = videoPost->GetInt32(videoPostParam::clayMode);
@@ -264,7 +268,8 @@ Bool startVpRender(BaseDocument* document, const BaseContainer* videoPost, Video
     pvAnalysis->allApart = masksObjects(settings);
 
     FrameSend send(*videoPost, call, settings);
-    if (send.hasOwnDocument() && itemArraySize(liveController->rootItems) > kMostItems && call->seqFlag == 0)
+    if (!isPacked && send.hasOwnDocument() && itemArraySize(liveController->rootItems) > kMostItems &&
+        call->seqFlag == 0)
         fullSend = true;
     logPrint(" ");
     logPrint("FRAME:" + String::FloatToString(frame) + " fps:" + String::FloatToString(document->GetFps()));

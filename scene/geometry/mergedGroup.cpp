@@ -66,13 +66,14 @@ public:
     }
 
 private:
-    // Light is shared out over the mesh, and textures ask where the object stands or what belongs to it.
+    // Light and the points that displacement needs are shared out over the mesh, and textures ask where the object
+    // stands or what belongs to it.
     static Bool asksForObject(const ApiNode& node) {
         constexpr NodeType kTypes[] = {NodeType::oslTexture, NodeType::instancePositionProjection, NodeType::roundEdges,
                                        NodeType::toonMaterial};
         constexpr Pin kPins[] = {Pin::coordinateSpace, Pin::coordinateSystem, Pin::orientation, Pin::includeObjectMode};
-        return (node.hasPin(Pin::emission) && node.connectedNode(Pin::emission)) ||
-               std::ranges::count(kTypes, node.type()) ||
+        const auto isFilled = [&](Pin pin) { return node.hasPin(pin) && node.connectedNode(pin); };
+        return isFilled(Pin::emission) || isFilled(Pin::displacement) || std::ranges::count(kTypes, node.type()) ||
                std::ranges::any_of(kPins, [&](Pin pin) { return node.hasPin(pin); });
     }
     Bool depends(const ApiNode* node) {

@@ -204,6 +204,9 @@ TEST_F(Packages, ExportsFollowTheSceneOverTime) {
     ApiNode* target = root->findFirstNode(NodeType::renderTarget);
     ApiNode* mesh = root->findFirstNode(NodeType::mesh);
     ApiNode* group = root->findFirstNode(NodeType::geometryGroup);
+    ApiNode* texture = make(NodeType::checksMixTexture);
+    mesh->connectedNodeIx(0)->connectTo(Pin::bump, texture);
+    ApiNode* turn = texture->createInternal(Pin::transform, NodeType::transformValue); // not turned yet
     ApiSceneExporter* exporter = ApiSceneExporter::create(file("film.ivex").c_str(), &target, 1, 0.5F, nullptr, 0, 1);
     ASSERT_TRUE(exporter);
     EXPECT_FALSE(ApiSceneExporter::create(file("no/film.ivex").c_str(), &target, 1, 0.5F, nullptr, 0, 1));
@@ -213,6 +216,7 @@ TEST_F(Packages, ExportsFollowTheSceneOverTime) {
     ApiNode* late = make(NodeType::placement);
     late->setName("late");
     group->connectToIx(0, late);
+    turn->set(Attribute::rotation, Float3{0, 0, 90}, true);
     target->connectedNode(Pin::camera)
         ->createInternal(Pin::fieldOfView, NodeType::floatValue)
         ->set(Attribute::value, 60, true);
@@ -231,6 +235,8 @@ TEST_F(Packages, ExportsFollowTheSceneOverTime) {
     const auto points = [&] { return film->findFirstNode(NodeType::mesh)->getFloat3Array(Attribute::points).size(); };
     const ApiNode* copiedGroup = film->findFirstNode(NodeType::geometryGroup);
     const ApiNode* camera = film->findFirstNode(NodeType::thinLensCamera);
+    const ApiNode* copiedTurn = film->findFirstNode(NodeType::checksMixTexture)->connectedNode(Pin::transform);
+    EXPECT_EQ(copiedTurn->getFloat3(Attribute::rotation).z, 0);
     const struct {
         float time;
         std::size_t points;
@@ -243,6 +249,7 @@ TEST_F(Packages, ExportsFollowTheSceneOverTime) {
         EXPECT_EQ(points(), expected.points) << expected.time;
         EXPECT_EQ(copiedGroup->connectedNodeIx(0) != nullptr, expected.late) << expected.time;
         EXPECT_EQ(camera->getPinFloat(Pin::fieldOfView), expected.fieldOfView) << expected.time;
+        EXPECT_EQ(copiedTurn->getFloat3(Attribute::rotation).z, expected.late ? 90 : 0) << expected.time;
     }
 }
 

@@ -414,19 +414,23 @@ TEST_F(PassFilesThreadsTest, APackageNeedsNoPictures) {
     view.press(DescID(videoPostParam::exportButton)); // the export is off
     EXPECT_FALSE(pictureViewerBusy());
     options().SetBool(videoPostParam::packageOn, true);
-    view.press(DescID(videoPostParam::exportButton));
-    EXPECT_EQ(finishRender(), renderResult::ok);
-    EXPECT_EQ(viewerStatus().frames, 2);
-    EXPECT_TRUE(files().empty());
+    for (const Int32 mode : {0, Int32(videoPostParam::updateFrames)}) { // whole scenes move in it too
+        SCOPED_TRACE(mode);
+        options().SetInt32(videoPostParam::sendMode, mode);
+        view.press(DescID(videoPostParam::exportButton));
+        EXPECT_EQ(finishRender(), renderResult::ok);
+        EXPECT_EQ(viewerStatus().frames, 2);
+        EXPECT_TRUE(files().empty());
 
-    Lumora::ApiRootNodeGraph* package = Lumora::ApiRootNodeGraph::create(Lumora::kVersion);
-    ASSERT_TRUE(package->importFromFile(file.c_str(), Lumora::kVersion));
-    EXPECT_TRUE(package->findFirstNode(Lumora::NodeType::mesh));
-    Float32 start = -1, end = -1;
-    package->animationTimeSpan(start, end);
-    EXPECT_EQ(start, 0);
-    EXPECT_FLOAT_EQ(end, 1.0F / kFps);
-    package->destroy();
+        Lumora::ApiRootNodeGraph* package = Lumora::ApiRootNodeGraph::create(Lumora::kVersion);
+        ASSERT_TRUE(package->importFromFile(file.c_str(), Lumora::kVersion));
+        EXPECT_TRUE(package->findFirstNode(Lumora::NodeType::mesh));
+        Float32 start = -1, end = -1;
+        package->animationTimeSpan(start, end);
+        EXPECT_EQ(start, 0);
+        EXPECT_FLOAT_EQ(end, 1.0F / kFps);
+        package->destroy();
+    }
 }
 
 // ---- What goes wrong

@@ -193,6 +193,20 @@ TEST_F(Looks, OfTexturesInTheSpaceOfTheirObjectAreTheSameEitherWay) {
     }
 }
 
+// The engine can make so many points of a mesh, and fine objects in it would leave none for the relief.
+TEST_F(Looks, OfReliefsNeedAMeshOfTheirOwn) {
+    BaseMaterial* material = addMaterial(kRed);
+    for (const Float x : {-100, 0, 100}) cover(addFields(nullptr, {x, 0, 400}), x < 0 ? material : nullptr);
+    SentScene::send(true);
+    EXPECT_EQ(nodesOf(Lumora::NodeType::mesh).size(), 1U);
+    BaseShader* relief =
+        addShaderToLink(material, nodes::universalMaterial::displacementLink, pluginId::LumoraDisplacement);
+    ASSERT_TRUE(relief);
+    addShaderToLink(relief, nodes::displacement::texture, pluginId::TurbulenceTexture);
+    SentScene::send(true);
+    EXPECT_EQ(nodesOf(Lumora::NodeType::mesh).size(), 2U);
+}
+
 TEST_F(Looks, OfInstancesAreTheirOwnOrThoseOfTheirObject) {
     BaseMaterial *red = addMaterial(kRed), *green = addMaterial(kGreen), *blue = addMaterial(kBlue);
     BaseObject* store = add(BaseObject::Alloc(objectType::null), nullptr, "store");

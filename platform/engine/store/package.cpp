@@ -121,6 +121,17 @@ std::vector<std::int32_t> placeItems(const Package& step, Package& package) {
     return places;
 }
 
+// What stood there before an attribute was first written. Lists and texts were not there, and stay as they come.
+AttributeRef beforeWritten(Attribute attribute, const AttributeRef& value) {
+    if (const AttributeData* usual = defaultOf(attribute)) return std::make_shared<AttributeData>(*usual);
+    const auto zeros = [&]<class T>(const std::vector<T>& numbers) {
+        return numbers.size() == value->width ? makeNumbers(std::vector<T>(numbers.size())) : value;
+    };
+    if (const auto* whole = std::get_if<std::vector<std::int32_t>>(&value->values)) return zeros(*whole);
+    if (const auto* real = std::get_if<std::vector<float>>(&value->values)) return zeros(*real);
+    return value;
+}
+
 // Finds tracks by the attribute or input that they move.
 class TrackList {
 public:
@@ -163,12 +174,10 @@ void PackageSteps::add(Package step, float time) {
             continue;
         }
         for (const auto& [attribute, value] : from.attributes) {
-            const auto first = std::find_if(to.attributes.begin(), to.attributes.end(),
-                                            [&](const auto& a) { return a.first == attribute; });
+            auto first = std::ranges::find(to.attributes, attribute, &std::pair<Attribute, AttributeRef>::first);
             if (first == to.attributes.end())
-                to.attributes.emplace_back(attribute, value);
-            else
-                tracks.follow({places[i], attribute, 0, {}}, {startTime, first->second, -1}, {time, value, -1});
+                first = to.attributes.emplace(first, attribute, beforeWritten(attribute, value));
+            tracks.follow({places[i], attribute, 0, {}}, {startTime, first->second, -1}, {time, value, -1});
         }
         to.inputs.resize(std::max(to.inputs.size(), from.inputs.size()), -1);
         from.inputs.resize(to.inputs.size(), -1);
