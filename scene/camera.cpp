@@ -355,10 +355,12 @@ void readMotionBlurSettings(BaseObject* view) {
     if (!view) return;
     const BaseTag* tag = view->GetTag(pluginId::LumoraCameraTag);
     const SceneOptions options = getSceneOptions();
+    constexpr Float kMost = 1000; // seconds, frames; damaged scenes may hold any number, and each frame is looked at
     shutterSettings->ofCamera = options.cameraBlur && getPrmBool(tag, blurOn, false);
     shutterSettings->ofObjects = shutterSettings->ofCamera && options.objectBlur && !isFrameOfPackage();
-    shutterSettings->length = Float32(getPrmFloat(tag, nodes::cameraTagParam::shutter, 0));
-    shutterSettings->offset = Float32(getPrmFloat(tag, nodes::cameraTagParam::shutterOffset, 0));
+    shutterSettings->length = Float32(std::clamp(getPrmFloat(tag, nodes::cameraTagParam::shutter, 0), 0.0, kMost));
+    shutterSettings->offset =
+        Float32(std::clamp(getPrmFloat(tag, nodes::cameraTagParam::shutterOffset, 0), -kMost, kMost));
     shutterSettings->alignment = getPrmInt(tag, nodes::cameraTagParam::shutterAlignment, 1);
     motionProcessor->keepWindow = options.keepsSamples ? getPrmInt(tag, keepWindow, 25) : 0;
     motionProcessor->cameraBlurMode = getPrmInt(tag, blurMode, 1);

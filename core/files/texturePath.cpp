@@ -81,7 +81,7 @@ String resolveTexturePath(const BaseDocument* document, const Filename& name, co
         if (!folder.StartsWith("/") && GeFExist(below)) return below.GetString();
         if (GeFExist(file)) return file.GetString();
         // Chosen on another machine: the scene may have brought it along.
-        const String moved = search ? resolveTexturePath(document, file.GetFileString(), {}, true) : String();
+        const String moved = resolveTexturePath(document, file.GetFileString(), suggestedFolder, search);
         return moved.IsEmpty() ? file.GetString() : moved;
     }
 

@@ -91,8 +91,10 @@ TEST_F(TexturePathTest, AnImageTextureKeepsWhatItsFileLedTo) {
     const std::string stone = put("proj/scenes/stone.png");
     texture->SetParameter(1100, "stone.png");
     EXPECT_EQ(get(), stone);
-    texture->SetParameter(1100, "wood.png");
-    EXPECT_EQ(get(), wood);
+    for (const char* name : {"wood.png", "/home/anna/tex/wood.png"}) { // chosen on another machine
+        texture->SetParameter(1100, name);
+        for (int render = 0; render < 3; ++render) EXPECT_EQ(get(), wood) << name << ", " << render;
+    }
 }
 
 TEST_F(TexturePathTest, LibraryFilesAreCopiedBesideTheScene) {

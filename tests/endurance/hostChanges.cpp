@@ -1,4 +1,5 @@
 // What host and live render do on the way from the scene to its picture.
+#include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/engine/engineOwner.h"
@@ -44,6 +45,28 @@ Bool saveWholeProject(OpenScene& scene) {
     if (!LoadFile(Filename((home / "other/project.c4d").string()))) throw std::runtime_error("no project");
     scene.document = GetActiveDocument();
     return true;
+}
+
+// Its files were chosen on another machine, and now lie beside it. The live render has found them before.
+Bool chooseElsewhere(OpenScene& scene) {
+    const auto isBare = [](const Filename& file) { return !file.IsEmpty() && file.GetDirectory().IsEmpty(); };
+    const Filename elsewhere("/home/anna/film");
+    Bool any = false;
+    for (BaseList2D* node : allNodes(*scene.document)) {
+        const BaseContainer values = node->GetData();
+        for (Int32 i = 0; i < values.GetCount(); ++i) {
+            const Int32 id = values.GetIndexId(i), type = values.GetIndexData(i)->GetType();
+            const Filename file =
+                type == dataType::typeFilename ? values.GetFilename(id) : Filename(values.GetString(id));
+            const Bool isImage = node->GetType() == pluginId::ImageTexture && id == nodes::imageTexture::fileText;
+            if (!isBare(file) || (type != dataType::typeFilename && !isImage)) continue;
+            node->SetParameter(id, isImage ? GeData((elsewhere + file).GetString()) : GeData(elsewhere + file));
+            any = true;
+        }
+    }
+    startLiveRender();
+    followEdits();
+    return any;
 }
 
 // All but the camera, into another document.
@@ -199,6 +222,7 @@ std::vector<NeutralChange> hostChanges() {
          }},
         {"saved elsewhere", saveElsewhere},
         {"saved as a project", saveWholeProject},
+        {"chosen elsewhere", chooseElsewhere},
         {"pasted", paste},
         {"deleted and undone", [](OpenScene& scene) { return deleteAndUndo(scene, [] {}); }},
         {"without passes",

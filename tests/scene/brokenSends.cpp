@@ -42,9 +42,12 @@ TEST_F(BrokenSends, ALongShutterNeedNotBeWaitedFor) {
     document->GetDataInstance()->SetLink(viewParam::sceneCamera, camera);
     add(BaseObject::Alloc(kBreaker), nullptr, "breaker");
     openShutter(*camera);
-    camera->GetTag(pluginId::LumoraCameraTag)->SetParameter(1449, 1.0); // 30 frames
-    send();
-    EXPECT_EQ(Breaker::framesSeen, 1);
+    for (const Float seconds : {1.0, 1e18}) { // or whatever a damaged scene says
+        camera->GetTag(pluginId::LumoraCameraTag)->SetParameter(1449, seconds);
+        Breaker::framesSeen = 0;
+        send();
+        EXPECT_EQ(Breaker::framesSeen, 1);
+    }
 }
 
 TEST_F(BrokenSends, ASendCanBeBrokenOffAtAnyTimeAndTheNextIsComplete) {
