@@ -168,7 +168,9 @@ void NodeGraphArea::bindBoxesToMaterials() {
     }
     for (const auto& box : boxes) {
         const Bool isShader = !box->ownsShaders, isMaterial = box->getMaterial() != nullptr;
-        const Bool hasNode = !isRendered || (!isShader && !isMaterial) || translated.contains(box->getObject());
+        const Bool standsForOthers = box->isGroup() || box->hostPluginId == pluginId::RefShader; // their nodes are used
+        const Bool hasNode =
+            !isRendered || standsForOthers || (!isShader && !isMaterial) || translated.contains(box->getObject());
         if (hasNode && !box->hasEngineNode) assignToPreview(box.get());
         box->hasEngineNode = hasNode;
     }

@@ -641,6 +641,23 @@ TEST_F(NodeEditorTest, EditsInTheEngineComeBackIntoTheMaterial) {
     EXPECT_NE(getPrmFloat(material, kRoughness, 0), 0.75);
 }
 
+TEST_F(NodeEditorTest, OnlyWhatTheImageLacksIsMarked) {
+    constexpr Int32 kReferenceLink = 1400;
+    BaseShader* reference = add(pluginId::RefShader, "Reference");
+    BaseShader* unused = add(pluginId::MarbleTexture, "Unused");
+    link(reference, kReferenceLink, noise);
+    link(material, kRoughnessLink, reference);
+    EventAdd();
+    bench::settle();
+    ASSERT_TRUE(Lumora::apiMode_Shared_start());
+    matMngr->setDocument(document);
+    matMngr->convertMat(material, *matMngr->addMaterial(material));
+    canvas->bindBoxesToMaterials();
+    EXPECT_TRUE(box(noise).hasEngineNode);
+    EXPECT_TRUE(box(reference).hasEngineNode);
+    EXPECT_FALSE(box(unused).hasEngineNode);
+}
+
 TEST_F(NodeEditorTest, AMaterialIsSavedAsAPackage) {
     constexpr Int32 kSave = 10383, kNodeGraph = 10382;
     const Filename file(home.path + "/stone.ivex");
