@@ -11,7 +11,7 @@ struct AnimEntry {
     Float start = 0, end = 0; // milliseconds of the host's clock
     Float startValue = 0, endValue = 0;
     Float* target = nullptr;
-    const void* owner = nullptr;   // of the target: a node box, or none
+    const void* owner = nullptr;   // of the target: a node box or the canvas; or none
     std::function<void()> changed; // after each step that moved the value
 
     // From now on, within so many seconds. 0: at once.

@@ -64,6 +64,7 @@ void NodeGraphArea::removeBox(GuiBox* box) {
 void NodeGraphArea::resetNodes() {
     for (const auto& box : boxes)
         if (animManagerRef) animManagerRef->removeOwner(box.get());
+    if (animManagerRef) animManagerRef->removeOwner(this); // the next graph has a view of its own
     lines.clear();
     previewLines.clear();
     menuBox = nullptr;
@@ -103,6 +104,7 @@ void NodeGraphArea::frameBoxes(Bool onlySelected) {
         {&view.zoom, wanted.zoom}, {&view.offset.x, wanted.offset.x}, {&view.offset.y, wanted.offset.y}};
     for (const auto& [value, end] : moves) {
         AnimEntry move;
+        move.owner = this;
         move.changed = [this] { Redraw(); };
         move.animateTo(value, kSeconds, end);
         animManagerRef->add(move);

@@ -500,6 +500,26 @@ TEST_F(NodeEditorTest, ASmallerWindowShowsTheMiddleOfTheGraph) {
     EXPECT_NEAR(findMiddle().y, before.y, 0.01);
 }
 
+// On its way to show all of one graph, it leaves the next one alone.
+TEST_F(NodeEditorTest, AMovingViewStaysWithItsGraph) {
+    auto* other = static_cast<BaseMaterial*>(BaseList2D::Alloc(pluginId::LumoraMaterial));
+    document->InsertMaterial(other);
+    const auto look = [&](BaseMaterial* shown) {
+        document->SetActiveMaterial(shown);
+        EventAdd();
+        bench::settle();
+        return canvas->view.offset;
+    };
+    const BLPoint before = look(other);
+    look(material);
+    canvas->frameBoxes(false);
+    look(other);
+    bench::runFor(1000);
+    EXPECT_EQ(canvas->view.zoom, 1);
+    EXPECT_EQ(canvas->view.offset.x, before.x);
+    EXPECT_EQ(canvas->view.offset.y, before.y);
+}
+
 TEST_F(NodeEditorTest, AClosedDocumentLeavesAnEmptyCanvas) {
     const bench::Point at = title(mix);
     bench::click(*canvas, at);
