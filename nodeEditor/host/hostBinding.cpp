@@ -225,6 +225,7 @@ void NodeGraphArea::writeBoxValuesToC4D() {
         const Bool isSliding = animManagerRef && animManagerRef->find(&box->x); // to a place that is stored already
         if (!isSliding) storeLayout(*box);
     }
+    noteParts(); // materials that were pasted or made here stay where they are
     storeParts();
 }
 

@@ -292,6 +292,19 @@ TEST_F(NodeEditorTest, WithCtrlABoxIsCopiedWhereItIsDropped) {
     EXPECT_EQ(canvas->boxes.size(), 3u);
 }
 
+TEST_F(NodeEditorTest, ACopiedMaterialStaysWhereItIsDroppedEvenOverOthers) {
+    const bench::Point from = title(material), to{title(noise).x + 60, title(noise).y + 30};
+    bench::drag(*canvas, {from, to}, {.qualifier = qualifier::qualifierCtrl});
+    bench::settle();
+    ASSERT_TRUE(canvas->firstSelectedBox());
+    BaseList2D* copy = canvas->firstSelectedBox()->getObject();
+    ASSERT_TRUE(copy != material && copy->IsInstanceOf(baseType::material));
+    const BLRect before = box(copy).getRect();
+    canvas->returnToDocument(*document);
+    EXPECT_EQ(box(copy).x, before.x);
+    EXPECT_EQ(box(copy).y, before.y);
+}
+
 TEST_F(NodeEditorTest, AMaterialIsDraggedOutToTheViewer) {
     constexpr Int32 kKeys = qualifier::qualifierCtrl + qualifier::qualifierAlt;
     const bench::Point from = title(material);
