@@ -260,6 +260,7 @@ private:
     void readNode(GuiBox& box);
     using BoxesOfNodes = std::unordered_map<const BaseList2D*, GuiBox*>;
     void addTree(BaseList2D* node, BoxesOfNodes& known, std::vector<GuiBox*>& added, Int32 depth = 0);
+    Bool isGuest(BaseList2D* node) const; // used here, and owned by a material that has no box
 
     // host/placing.cpp
     std::vector<Part> parts;                    // all owners of boxes, but the node whose graph is shown

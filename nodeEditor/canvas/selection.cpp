@@ -78,6 +78,7 @@ void NodeGraphArea::renameSelectedBoxes() {
 void NodeGraphArea::deleteBoxes(const std::vector<GuiBox*>& list) {
     const UndoStep step(getOpenDocument());
     std::vector<BaseMaterial*> materials;
+    Bool hadGuests = false;
     for (GuiBox* box : sortForDeletion(withMembers(list))) {
         logMsg(LOG_NODES, "Delbox:" + box->title);
         const auto into = std::ranges::find(lines, box->boxId, &BoxConnection::toBoxId);
@@ -87,21 +88,23 @@ void NodeGraphArea::deleteBoxes(const std::vector<GuiBox*>& list) {
             bypass = {into->fromBoxId, into->fromPin, from->toBoxId, from->toPin};
         BaseList2D* node = box->getObject();
         const BaseList2D* owner = getShaderOwner(node);
+        const Bool staysElsewhere = isGuest(node);
+        hadGuests |= staysElsewhere;
         for (Int32 i = Int32(lines.size()) - 1; i >= 0; --i) {
             const BoxConnection line = lines[std::size_t(i)];
             if (line.fromBoxId == box->boxId) disconnectBoxes(line.toBoxId, line.toPin);
         }
         if (BaseMaterial* material = box->getMaterial())
             materials.push_back(material);
-        else if (node && getShaderOwner(node) == owner) // else it has gone to another material, which needs it too
+        else if (node && !staysElsewhere && getShaderOwner(node) == owner) // else another material needs it too
             giveUpShader(static_cast<BaseShader*>(node));
         removeBox(box);
         if (GuiBox* target = findBoxById(bypass.toBoxId))
             connectPinTo(*target, bypass.toPin, bypass.fromBoxId, bypass.fromPin);
     }
     removeMaterials(materials);
-    if (!materials.empty()) buildGraph(); // their shaders have gone too
-    writeBoxValuesToC4D();                // groups forget their members
+    if (hadGuests || !materials.empty()) buildGraph(); // what only they brought has gone too
+    writeBoxValuesToC4D();                             // groups forget their members
     EventAdd();
     SpecialEventAdd(privateMessage::updateControls);
 }

@@ -71,6 +71,11 @@ Bool NodeGraphArea::connectBoxes(Int32 fromBoxId, Int32 fromPin, Int32 toBoxId, 
     return true;
 }
 
+Bool NodeGraphArea::isGuest(BaseList2D* node) const {
+    const BaseList2D* owner = getShaderOwner(node);
+    return owner && owner != tempMaterial.get() && !findBox(owner);
+}
+
 void NodeGraphArea::disconnectBoxes(Int32 toBoxId, Int32 toPin) {
     const BoxConnection* line = findLineInto(toBoxId, toPin);
     GuiBox* target = findBoxById(toBoxId);
@@ -82,9 +87,8 @@ void NodeGraphArea::disconnectBoxes(Int32 toBoxId, Int32 toPin) {
         const UndoStep step(getOpenDocument());
         linkNode(*node, *row, toPin, nullptr);
         const GuiBox* source = findBoxById(line->fromBoxId);
-        const BaseList2D* owner = source ? getShaderOwner(source->getObject()) : nullptr;
-        const Bool isGuest = owner && owner != tempMaterial.get() && !findBox(owner); // from a material elsewhere
-        target->lastDirty = isGuest ? -1 : node->GetDirty(dirty::dirtyData);          // the next look lets it go
+        target->lastDirty = source && isGuest(source->getObject()) ? -1 // the next look lets it go
+                                                                   : node->GetDirty(dirty::dirtyData);
     }
     removeConnection(Int32(line - lines.data()));
     if (target) assignToPreview(target);

@@ -177,6 +177,17 @@ TEST_F(NodeEditorTest, DeletedBoxesLeaveWhatOtherMaterialsUse) {
         undo();
         EXPECT_TRUE(canvas->findBox(shared));
     }
+
+    link(other, kAlbedoLink, mix); // from the other side too
+    document->SetActiveMaterial(other);
+    EventAdd();
+    bench::settle();
+    ASSERT_FALSE(canvas->findBox(material));
+    canvas->deleteBoxes({&box(mix)});
+    bench::settle();
+    EXPECT_FALSE(canvas->findBox(mix));
+    EXPECT_NE(getPrmLink(other, kAlbedoLink), mix);
+    EXPECT_EQ(getPrmLink(material, kAlbedoLink), mix);
 }
 
 TEST_F(NodeEditorTest, DeletedMaterialsLeaveTheDocument) {
