@@ -48,14 +48,24 @@ void NodeGraphArea::selectHierarchy(GuiBox* box) {
 
 namespace {
 
+// A box after all that it feeds: what another material uses too keeps its inputs when it goes before them.
+void addAfterUsers(GuiBox* box, const BoxGraph& graph, std::vector<GuiBox*>& left, std::vector<GuiBox*>& sorted) {
+    if (std::erase(left, box) == 0) return;
+    for (const BoxConnection& line : graph.lines)
+        if (line.fromBoxId == box->boxId) addAfterUsers(graph.findBoxById(line.toBoxId), graph, left, sorted);
+    sorted.push_back(box);
+}
+
 // Materials go last: with them go their shaders. Tags, objects and the video post are edited here, but belong
 // elsewhere.
-std::vector<GuiBox*> sortForDeletion(std::vector<GuiBox*> list) {
-    std::erase_if(list, [](const GuiBox* box) {
+std::vector<GuiBox*> sortForDeletion(const BoxGraph& graph, std::vector<GuiBox*> left) {
+    std::erase_if(left, [](const GuiBox* box) {
         if (!box->ownsShaders || box->getMaterial()) return false;
         warn(box->getObject(), "The node editor does not delete this. Its own manager does.");
         return true;
     });
+    std::vector<GuiBox*> list;
+    while (!left.empty()) addAfterUsers(left.front(), graph, left, list);
     std::ranges::stable_partition(list, [](const GuiBox* box) { return !box->ownsShaders; });
     return list;
 }
@@ -79,7 +89,7 @@ void NodeGraphArea::deleteBoxes(const std::vector<GuiBox*>& list) {
     const UndoStep step(getOpenDocument());
     std::vector<BaseMaterial*> materials;
     Bool hadGuests = false;
-    for (GuiBox* box : sortForDeletion(withMembers(list))) {
+    for (GuiBox* box : sortForDeletion(*this, withMembers(list))) {
         logMsg(LOG_NODES, "Delbox:" + box->title);
         const auto into = std::ranges::find(lines, box->boxId, &BoxConnection::toBoxId);
         const auto from = std::ranges::find(lines, box->boxId, &BoxConnection::fromBoxId);

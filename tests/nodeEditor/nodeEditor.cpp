@@ -183,11 +183,12 @@ TEST_F(NodeEditorTest, DeletedBoxesLeaveWhatOtherMaterialsUse) {
     EventAdd();
     bench::settle();
     ASSERT_FALSE(canvas->findBox(material));
-    canvas->deleteBoxes({&box(mix)});
+    canvas->deleteBoxes({&box(noise), &box(mix)});
     bench::settle();
     EXPECT_FALSE(canvas->findBox(mix));
-    EXPECT_NE(getPrmLink(other, kAlbedoLink), mix);
+    EXPECT_FALSE(getPrmLink(other, kAlbedoLink));
     EXPECT_EQ(getPrmLink(material, kAlbedoLink), mix);
+    EXPECT_EQ(getPrmLink(mix, 1131), noise);
 }
 
 TEST_F(NodeEditorTest, DeletedMaterialsLeaveTheDocument) {
