@@ -158,7 +158,9 @@ void NodeGraphArea::addTree(BaseList2D* node, BoxesOfNodes& known, std::vector<G
 // ---- Changes elsewhere
 
 void NodeGraphArea::bindBoxesToMaterials() {
-    const Bool isRendered = matMngr && matMngr->getCount() > 0 && matMngr->document == document;
+    const BaseList2D* shown = shownNode; // textures of tags and objects stand in no record of materials
+    const Bool isRendered = matMngr && matMngr->getCount() > 0 && matMngr->document == document &&
+                            (!shown || shown->IsInstanceOf(baseType::material));
     std::unordered_set<const BaseList2D*> translated;
     for (std::size_t i = 0; isRendered && i < matMngr->records.size(); ++i) {
         const auto& record = matMngr->records[i];

@@ -688,6 +688,15 @@ TEST_F(NodeEditorTest, OnlyWhatTheImageLacksIsMarked) {
     EXPECT_TRUE(box(noise).hasEngineNode);
     EXPECT_TRUE(box(reference).hasEngineNode);
     EXPECT_FALSE(box(unused).hasEngineNode);
+
+    constexpr Int32 kSkyTexture = 1150;
+    BaseObject* sky = BaseObject::Alloc(objectType::sky);
+    document->InsertObject(sky);
+    BaseTag* tag = sky->MakeTag(pluginId::LumoraEnvironmentTag);
+    link(tag, kSkyTexture, unused);
+    insertShader(tag, unused);
+    g_nodeEditorDialog->showObjectGraph(tag, true, false);
+    EXPECT_TRUE(box(unused).hasEngineNode);
 }
 
 TEST_F(NodeEditorTest, AMaterialIsSavedAsAPackage) {
