@@ -111,9 +111,15 @@ void NodeGraphArea::frameBoxes(Bool onlySelected) {
     }
 }
 
-// The strip was out of sight when the graph was left. What the user has moved beyond the edge stays there.
+// The strip was out of sight when the graph was left. What the user has moved beyond the edge stays there, unless that
+// is all: he had gone on to another material on the same canvas.
 void NodeGraphArea::uncoverBoxes() {
     constexpr Float kMargin = 20;
+    isNewGraph = view.size.x > 0 && std::ranges::none_of(boxes, [&](const auto& box) {
+                     const BLPoint from = view.toScreen({box->x, box->y}),
+                                   to = view.toScreen({box->x + box->w, box->y + box->h});
+                     return box->visible && to.x > 0 && to.y > 0 && from.x < view.size.x && from.y < view.size.y;
+                 });
     Float left = 1e30;
     for (const auto& box : boxes)
         if (box->visible) left = std::min(left, view.toScreen({box->x, box->y}).x);

@@ -530,6 +530,13 @@ TEST_F(NodeEditorTest, AMovingViewStaysWithItsGraph) {
     EXPECT_EQ(canvas->view.zoom, 1);
     EXPECT_EQ(canvas->view.offset.x, before.x);
     EXPECT_EQ(canvas->view.offset.y, before.y);
+
+    canvas->view.offset.x += 5000; // to have room for a second material beside it
+    look(material);
+    look(other);
+    canvas->Redraw();
+    bench::settle();
+    EXPECT_LT(canvas->view.toScreen({box(other).x, 0}).x, canvas->view.size.x);
 }
 
 TEST_F(NodeEditorTest, AClosedDocumentLeavesAnEmptyCanvas) {
