@@ -103,6 +103,7 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
         logPrint("Start Render:" + String::PointerToString(document) + "  engine:" + (engineStarted ? "1" : "0") +
                  " free:" + (claim ? "1" : "0"));
     if (!claim.isOutermost() || !engineStarted || !document) return true;
+    followDocumentSettings(*liveSettings); // the send reads them, and no later look would tell the windows
     applyNotes();
     prepareViewer(intoViewport != 0, keepSize != 0);
     live.setExportStatus(exportCopying, 0, false);

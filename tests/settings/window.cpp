@@ -626,6 +626,19 @@ TEST_F(SettingsWindow, EditsCanBeTakenBack) {
     }
 }
 
+TEST_F(SettingsWindow, ASendRightAfterAnUndoLeavesNoOldValuesInTheWindow) {
+    constexpr Int32 kPathTracing = 13028, kPhotons = 13031;
+    open();
+    startLive();
+    show(kernelTabs, kPathTracing);
+    show(kernelTabs, kPhotons);
+    ASSERT_TRUE(document->DoUndo());
+    send(privateMessage::startRender); // served before the news of the undo
+    EventAdd();
+    bench::settle();
+    EXPECT_EQ(shown(kernelTabs).GetInt32(), kPathTracing);
+}
+
 TEST_F(SettingsWindow, SlidersSayWhatTheyDo) {
     open();
     show(mainTabs, 13023);
