@@ -286,6 +286,7 @@ Bool resetSettings(lumoraLive&, Value, Value) {
     liveSettings->setDoc(GetActiveDocument(), engineStarted);
     recordDocument(liveSettings->getDoc());
     liveSettings->reset();
+    if (renderDlg) renderDlg->view.resetPan(); // the zoom that it belongs to goes too
     liveSettings->followContainer();
     return true;
 }

@@ -1,6 +1,7 @@
 // Mouse and keys in the live image.
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineOwner.h"
+#include "core/messages.h"
 #include "core/objects/camera.h"
 #include "platform/engine/testing.h"
 #include "plugins/materials/materialFactory.h"
@@ -151,9 +152,17 @@ TEST_F(ViewerInput, TheImageIsZoomedAboutTheMouseAndPanned) {
     EXPECT_NEAR(moved.x, held.x, 0.2);
     EXPECT_NEAR(moved.y, held.y, 0.2);
 
+    const auto expectWhole = [] {
+        EXPECT_FLOAT_EQ(liveSettings->viewZoom, 1);
+        EXPECT_EQ(std::pair(view().pan.x, view().pan.y), std::pair(0.0, 0.0));
+    };
     ASSERT_TRUE(bench::enter(*renderDlg, viewerCommand::viewScale, 1.0));
-    EXPECT_FLOAT_EQ(liveSettings->viewZoom, 1);
-    EXPECT_EQ(std::pair(view().pan.x, view().pan.y), std::pair(0.0, 0.0));
+    expectWhole();
+    EXPECT_TRUE(bench::drag(view(), {middle, corner}, {.button = mouseChannel::mouseMiddle}));
+    ASSERT_NE(view().pan.x, 0);
+    SpecialEventAdd(privateMessage::resetSettings);
+    bench::settle();
+    expectWhole();
 }
 
 TEST_F(ViewerInput, AMaterialIsCopiedFromObjectToObject) {
