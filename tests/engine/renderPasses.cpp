@@ -296,6 +296,30 @@ TEST(Passes, MaterialsHaveOneColorEverywhere) {
     EXPECT_EQ(at(*ids, 3, 8), at(*ids, 12, 8));
 }
 
+// Their parts are called alike in each of them.
+TEST(Passes, MaterialsMadeOfOthersHaveIdsOfTheirOwn) {
+    for (const NodeType type : {NodeType::layeredMaterial, NodeType::compositeMaterial}) {
+        SCOPED_TRACE(int(type));
+        const auto made = [&](const char* name) {
+            const Node part(NodeType::diffuseMaterial, "part");
+            Node whole(type, name);
+            if (type == NodeType::layeredMaterial) return whole.set(Pin::material, part);
+            return whole.add(part).add(Node::floats(NodeType::floatTexture, {1}));
+        };
+        Scene scene;
+        scene.samples = 4;
+        scene.passes.set(Pin::passCryptoMaterialNodeName, 1.F);
+        scene.objects = {placed(wall(2, 4, made("left")), Render::at({-1, 0, 0})),
+                         placed(wall(2, 4, made("right")), Render::at({1, 0, 0}))};
+        const PictureRef matte = scene.picture(renderPass::cryptoMaterialNodeName);
+        for (const auto& [x, name] : {std::pair{3, "left"}, {12, "right"}}) {
+            std::uint32_t id = 0;
+            std::memcpy(&id, &matte->pixels[std::size_t(4 * (8 * 16 + x))], sizeof id);
+            EXPECT_EQ(id, hashName(name));
+        }
+    }
+}
+
 // A veil before a wall, which covers the left half: laid over each other, what a pixel holds is the picture.
 TEST(Passes, DeepImagesHoldWhatLiesBehind) {
     Scene scene;

@@ -318,6 +318,12 @@ std::shared_ptr<Material> compile(Compiler& c, const NodeState* node, int depth,
     return c.materials[node] = make(c, node, depth, {});
 }
 
+// To ids and mattes a composite or layered material is one, whatever its parts are called.
+void countAs(const Material& whole, Material& part) {
+    part.node = whole.node;
+    part.id = whole.id;
+}
+
 std::shared_ptr<Material> make(Compiler& c, const NodeState* node, int depth, Captures captures) {
     auto m = std::make_shared<Material>();
     m->captures = std::move(captures);
@@ -328,7 +334,6 @@ std::shared_ptr<Material> make(Compiler& c, const NodeState* node, int depth, Ca
     }
     Node n = *node;
     m->node = n.node;
-    m->name = n.name;
     m->id = hashName(n.name);
     const SharedNode any = n;
     constexpr int kCustomAovs = 20;
@@ -405,7 +410,7 @@ std::shared_ptr<Material> make(Compiler& c, const NodeState* node, int depth, Ca
         break;
     case NodeType::layeredMaterial: {
         auto base = std::make_shared<Material>(*compile(c, n.input(Pin::material), depth + 1, m->captures));
-        base->node = n.node;
+        countAs(*m, *base);
         std::vector<Material::Layer> below = std::move(base->layers);
         base->layers.clear();
         addLayers(c, node, *base, depth);
@@ -415,6 +420,11 @@ std::shared_ptr<Material> make(Compiler& c, const NodeState* node, int depth, Ca
     case NodeType::compositeMaterial: // displacement, then pairs of material and weight
         for (std::size_t i = n.inputs.size() - 2; i >= 3 && i < n.inputs.size(); i -= 2)
             if (n.inputAt(i)) part(n.inputAt(i), largest(c.onInput(n, i + 1)));
+        for (Material::Part& p : m->parts) {
+            auto own = std::make_shared<Material>(*p.material);
+            countAs(*m, *own);
+            p.material = std::move(own);
+        }
         break;
     default: // without a look of its own
         for (std::size_t i = 0; i < n.inputs.size(); ++i)

@@ -67,7 +67,6 @@ struct Medium {
 
 struct Material {
     const ApiNode* node = nullptr;
-    std::string name;
     std::uint32_t id = 0; // by name, for id passes
 
     // One of several, the uppermost first: each covers a share of those below it, and the last all that is left.
