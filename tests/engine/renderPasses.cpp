@@ -451,6 +451,35 @@ TEST(Passes, DenoisingKeepsWhatGlassShows) {
     EXPECT_LT(difference, 0.05F * luminance(mean(*noisy)));
 }
 
+// The dark hands of a watch show on its dark face.
+TEST(Passes, DenoisingKeepsDarkThingsBehindAPane) {
+    const auto render = [](int samples, int pass) {
+        Scene scene;
+        scene.width = scene.height = 64;
+        scene.samples = samples;
+        scene.surroundings = Vec3{0.5F};
+        scene.imager.set(Pin::denoise, 1.F);
+        const NodeRef glass = Node(NodeType::specularMaterial)
+                                  .set(Pin::transmission, Node::color(Vec3{1}))
+                                  .set(Pin::thinWall, 1.F)
+                                  .set(Pin::fakeShadows, 1.F);
+        scene.objects = {placed(wall(4, 4, glass), Render::at({0, 0, 1})),
+                         wall(4, 4, material(NodeType::diffuseMaterial, {0.02F, 0.04F, 0.2F}))};
+        for (const float x : {-0.8F, -0.4F, 0.F, 0.4F, 0.8F})
+            scene.objects.push_back(placed(wall(0.06F, 4, material(NodeType::diffuseMaterial, {0.02F, 0.02F, 0.02F})),
+                                           Render::at({x, 0, 0.01F})));
+        return scene.render()->picture(pass, Encoding::linear);
+    };
+    const PictureRef noisy = render(256, renderPass::beauty), clean = render(32, renderPass::denoisedBeauty);
+    float difference = 0, contrast = 0;
+    const float middle = mean(*noisy).z;
+    for (std::size_t i = 2; i < noisy->pixels.size(); i += 4) {
+        difference += std::abs(clean->pixels[i] - noisy->pixels[i]);
+        contrast += std::abs(noisy->pixels[i] - middle);
+    }
+    EXPECT_LT(difference, 0.5F * contrast);
+}
+
 TEST(Passes, OutputsAreComposedOfPasses) {
     LitScene scene;
     const auto beauty = Node(NodeType::renderAovOutput).set(Pin::input, 0.F);

@@ -138,7 +138,8 @@ Integrator::Integrator(const World& world, const LightGuide& guide, const Camera
       shadowOpacity(indexOf(renderPass::layerBlackShadows)), irradiance(indexOf(renderPass::irradiance)),
       lightDirection(indexOf(renderPass::lightDirection)), volumeMask(indexOf(renderPass::volumeMask)),
       volumeFront(indexOf(renderPass::volumeZDepthFront)), volumeBack(indexOf(renderPass::volumeZDepthBack)),
-      distance(indexOf(kDeepPass)), sky(indexOf(kSky)) {
+      distance(indexOf(kDeepPass)), sky(indexOf(kSky)), surfaceColor(indexOf(kSurfaceColor)),
+      surfaceNormal(indexOf(kSurfaceNormal)) {
     for (int i = 0; i < int(passes.size()); ++i) {
         if (passes[i].kind == Pass::Kind::light) lightPasses.push_back(i);
         if (passes[i].kind == Pass::Kind::fact || passes[i].kind == Pass::Kind::info ||
@@ -329,7 +330,12 @@ void Integrator::follow(Path& path, int x, int y) const {
         const Vec3 shading = i.point.backSide ? -i.point.normal : i.point.normal;
         const Bsdf bsdf(surface, i.toEye(), i.hair ? i.point.geometricNormal : i.facing(), shading, i.point.backSide);
         if (path.first()) put(path.values, distance, Vec3{i.point.distance});
-        path.factsDone ? addMirroredFacts(path, i, bsdf) : addFacts(path, &i, &bsdf, opacity);
+        if (path.factsDone) {
+            addMirroredFacts(path, i, bsdf);
+        } else {
+            addFacts(path, &i, &bsdf, opacity);
+            if (path.beauty && surfaceColor >= 0) addFactsBehindGlass(path, i, surface);
+        }
         if (!path.beauty || path.diffuse > kernel.diffuseDepth || path.glossy > kernel.glossyDepth) break;
         // What the camera sees has most of its noise from the choice of a lamp.
         const int lamps = path.first() && !showsMeanLight && world.lampChoice.count() > 1 ? 2 : 1;
@@ -446,6 +452,40 @@ void Integrator::addFactsBehindFog(Path& path, const Ray& ray, const RTCRayHit* 
         addFacts(path, nullptr, nullptr, 0);
     }
     path.ray = scattered;
+}
+
+// The denoiser keeps the colours and edges of what smooth glass shows, too.
+void Integrator::addFactsBehindGlass(Path& path, Interaction i, Surface surface) const {
+    constexpr int kMostSurfaces = 8;
+    constexpr float kSmooth = 0.05F, kClear = 0.5F;
+    const auto isClear = [&] {
+        return surface.glass > kClear && std::max(surface.facets.roughness, surface.frost) < kSmooth;
+    };
+    if (!isClear()) return;
+    Ray ray = path.ray;
+    for (int passed = 0; isClear(); ++passed) {
+        const Vec3 normal = i.shading();
+        const float eta = surface.thin       ? 1
+                          : i.point.backSide ? surface.ior
+                                             : 1 / surface.ior,
+                    cosine = -dot(ray.direction, normal), rest = 1 - eta * eta * (1 - cosine * cosine);
+        if (passed == kMostSurfaces || rest <= 0) return;
+        const Vec3 way = normalize(ray.direction * eta + normal * (eta * cosine - std::sqrt(rest)));
+        ray = {lifted(i.point, i.facing(), way), way, 0, kFar, ray.time};
+        RTCRayHit hit;
+        if (!world.intersect(ray, kToOthers, hit)) return;
+        i = world.interaction(ray, hit, RayKind::refraction, 0, true);
+        surface = i.material->surface(i.point);
+    }
+    const Bsdf bsdf(surface, i.toEye(), i.facing(), i.point.backSide ? -i.point.normal : i.point.normal,
+                    i.point.backSide);
+    const FirstHit hit{world, ray, &i, camera, &bsdf, 0, 1};
+    float* color = path.values + 4 * surfaceColor;
+    const Vec3 behind = fact(passes[surfaceColor], hit, path.sampler);
+    color[0] *= behind.x;
+    color[1] *= behind.y;
+    color[2] *= behind.z;
+    put(path.values, surfaceNormal, fact(passes[surfaceNormal], hit, path.sampler));
 }
 
 // Of what mirrors and panes show. A pixel has each mask once, though its thing may mirror itself.

@@ -51,6 +51,7 @@ private:
     void addEmission(Path& path, const Interaction& i) const;
     void addFacts(Path& path, const Interaction* i, const Bsdf* bsdf, float opacity) const;
     void addFactsBehindFog(Path& path, const Ray& ray, const RTCRayHit* hit, int x, int y) const;
+    void addFactsBehindGlass(Path& path, Interaction i, Surface surface) const;
     void addMirroredFacts(Path& path, const Interaction& i, const Bsdf& bsdf) const;
     // From a lamp that is chosen for the place: one of so many samples, each with its own part of the lamps.
     void addLight(Path& path, const Interaction& i, const Bsdf& bsdf, int part, int parts) const;
@@ -74,7 +75,7 @@ private:
     const std::vector<Pass>& passes;
     std::vector<int> lightPasses, factPasses, mirroredPasses; // their indices
     int shadow, layerShadows, layerReflections, shadowOpacity, irradiance, lightDirection, volumeMask, volumeFront,
-        volumeBack, distance, sky;
+        volumeBack, distance, sky, surfaceColor, surfaceNormal;
     bool splitLobes;
     bool showsMeanLight; // a pass shows the mean of all lights, by their power
 };
