@@ -451,6 +451,31 @@ TEST(Passes, DenoisingKeepsWhatGlassShows) {
     EXPECT_LT(difference, 0.05F * luminance(mean(*noisy)));
 }
 
+// Fine shades that no surface explains, such as the sky in waves, stay once there is no noise.
+TEST(Passes, DenoisingKeepsFineReflections) {
+    Scene scene;
+    scene.width = scene.height = 64;
+    scene.samples = 256;
+    scene.surroundings = Vec3{0.5F};
+    scene.imager.set(Pin::denoise, 1.F);
+    scene.objects = {wall(4, 4, Node(NodeType::metallicMaterial).set(Pin::roughness, 0.F))};
+    for (int i = -20; i <= 20; ++i)
+        scene.objects.push_back(placed(wall(0.1F, 20, material(NodeType::diffuseMaterial, Vec3{0.7F})),
+                                       Render::at({0.4F * float(i), 0, 12})));
+    const auto rendering = scene.render();
+    const PictureRef noisy = rendering->picture(renderPass::beauty, Encoding::linear),
+                     clean = rendering->picture(renderPass::denoisedBeauty, Encoding::linear);
+    float difference = 0, contrast = 0;
+    const float middle = luminance(mean(*noisy));
+    for (int y = 20; y < 44; ++y)
+        for (int x = 8; x < 56; ++x) {
+            difference += std::abs(at(*clean, x, y) - at(*noisy, x, y));
+            contrast += std::abs(at(*noisy, x, y) - middle);
+        }
+    EXPECT_GT(contrast, 0.01F * 24 * 48);
+    EXPECT_LT(difference, 0.5F * contrast);
+}
+
 // The dark hands of a watch show on its dark face.
 TEST(Passes, DenoisingKeepsDarkThingsBehindAPane) {
     const auto render = [](int samples, int pass) {

@@ -205,7 +205,7 @@ void Rendering::denoisePasses(Workers& workers) {
         const int index = film.indexOf(pass);
         return index < 0 ? std::vector<float>{} : film.read(index);
     };
-    std::vector<float> albedo, normal;
+    std::vector<float> albedo, normal, error;
     for (const Pass& pass : film.passes()) {
         if (pass.kind != Pass::Kind::denoised) continue;
         const int source = film.indexOf(pass.source);
@@ -213,9 +213,10 @@ void Rendering::denoisePasses(Workers& workers) {
         if (albedo.empty()) {
             albedo = guide(kSurfaceColor);
             normal = guide(kSurfaceNormal);
+            error = guide(renderPass::noise);
         }
         auto clean = std::make_shared<const std::vector<float>>(
-            denoise(pixels(source), albedo, normal, film.width(), film.height(), workers));
+            denoise(pixels(source), albedo, normal, error, film.width(), film.height(), workers));
         const std::lock_guard lock(mutex);
         std::erase_if(denoised, [&](const auto& known) { return known.first == pass.id; });
         denoised.emplace_back(pass.id, std::move(clean));

@@ -204,21 +204,26 @@ std::vector<float> Film::readMatte(int index) const {
 
 namespace {
 
-// Single pixels that outshine all around them are no brighter than the second brightest neighbour.
-void removeSparks(std::vector<float>& picture, int width, int height) {
+// Single pixels that outshine all around them are no brighter than the second brightest neighbour. Where one sample
+// made a pixel bright, its error is far greater than theirs.
+void removeSparks(std::vector<float>& picture, const std::vector<float>& error, int width, int height) {
+    constexpr float kStandsOut = 3;
     std::vector<float> bright(std::size_t(width) * height);
     for (std::size_t i = 0; i < bright.size(); ++i)
         bright[i] = std::max({picture[4 * i], picture[4 * i + 1], picture[4 * i + 2]});
     for (int y = 1; y + 1 < height; ++y)
         for (int x = 1; x + 1 < width; ++x) {
             const std::size_t i = std::size_t(y) * width + x;
-            float first = 0, second = 0;
+            float first = 0, second = 0, errors = 0;
             for (int k = 0; k < 9; ++k) {
-                const float v = k == 4 ? 0 : bright[i + std::size_t(k / 3) * width - width + k % 3 - 1];
+                const std::size_t near = i + std::size_t(k / 3) * width - width + k % 3 - 1;
+                const float v = k == 4 ? 0 : bright[near];
+                if (k != 4 && !error.empty()) errors += error[4 * near] / 8;
                 second = std::max(second, std::min(first, v));
                 first = std::max(first, v);
             }
-            if (bright[i] > 1.5F * second + 0.01F)
+            const bool isSpark = !error.empty() && error[4 * i] > kStandsOut * errors;
+            if (bright[i] > (isSpark ? second : 1.5F * second + 0.01F))
                 for (int c = 0; c < 3; ++c) picture[4 * i + c] *= second / bright[i];
         }
 }
@@ -256,12 +261,35 @@ std::vector<float> findNoise(const std::vector<float>& picture, int width, int h
     return noise;
 }
 
+// The same as the samples tell it: what differs more is in the scene, such as waves and blades of grass.
+std::vector<float> expectedNoise(const std::vector<float>& picture, const std::vector<float>& error, int width,
+                                 int height, Workers& workers) {
+    constexpr int kReach = 2;
+    constexpr float kUsual = 0.4F; // difference between neighbours, for an error of one
+    std::vector<float> noise(std::size_t(width) * height, 1.F);
+    if (error.empty()) return noise;
+    workers.run(height, [&](int y) {
+        for (int x = 0; x < width; ++x) {
+            float off = 0, bright = 1e-9F;
+            for (int v = std::max(0, y - kReach); v <= std::min(height - 1, y + kReach); ++v)
+                for (int u = std::max(0, x - kReach); u <= std::min(width - 1, x + kReach); ++u) {
+                    const std::size_t i = std::size_t(v) * width + u;
+                    off += error[4 * i];
+                    bright += luminance({picture[4 * i], picture[4 * i + 1], picture[4 * i + 2]});
+                }
+            noise[std::size_t(y) * width + x] = kUsual * off / bright;
+        }
+    });
+    return noise;
+}
+
 } // namespace
 
 // Rings of growing distance, each weighted by how alike two pixels are. Surface colours are taken out before and put
 // back after, so textures stay sharp.
 std::vector<float> denoise(std::vector<float> picture, const std::vector<float>& albedo,
-                           const std::vector<float>& normal, int width, int height, Workers& workers) {
+                           const std::vector<float>& normal, const std::vector<float>& error, int width, int height,
+                           Workers& workers) {
     constexpr int kRounds = 4;
     constexpr float kKernel[3] = {3 / 8.F, 1 / 4.F, 1 / 16.F};
     const auto at = [](const std::vector<float>& v, std::size_t i) {
@@ -278,13 +306,15 @@ std::vector<float> denoise(std::vector<float> picture, const std::vector<float>&
         return 1 / (1 + difference * (1 + difference * (0.5F + difference / 6)));
     };
     const std::size_t count = std::size_t(width) * height;
+    const std::vector<float> most = expectedNoise(picture, error, width, height, workers);
     for (std::size_t i = 0; i < count; ++i) put(picture, i, at(picture, i) / color(i));
-    removeSparks(picture, width, height);
+    removeSparks(picture, error, width, height);
     // What is darker than this is alike. A picture taken by night has finer shades.
     float mean = 0;
     for (std::size_t i = 0; i < count; ++i) mean += std::min(luminance(at(picture, i)), 1.F) / float(count);
     const float black = std::clamp(0.1F * mean, 1e-9F, 0.02F);
-    const std::vector<float> noise = findNoise(picture, width, height, black, workers);
+    std::vector<float> noise = findNoise(picture, width, height, black, workers);
+    for (std::size_t i = 0; i < count; ++i) noise[i] = std::min(noise[i], most[i]);
     std::vector<float> next = picture;
     for (int round = 0; round < kRounds; ++round, std::swap(picture, next)) {
         const int step = 1 << round;
@@ -292,7 +322,7 @@ std::vector<float> denoise(std::vector<float> picture, const std::vector<float>&
             for (int x = 0; x < width; ++x) {
                 const std::size_t i = std::size_t(y) * width + x;
                 const Vec3 here = at(picture, i), side = normal.empty() ? Vec3{} : at(normal, i), tint = color(i);
-                const float bright = luminance(here), tolerance = std::clamp(8 * noise[i], 0.15F, 0.6F) / float(step);
+                const float bright = luminance(here), tolerance = std::clamp(8 * noise[i], 0.05F, 0.6F) / float(step);
                 Vec3 sum;
                 float weights = 0;
                 for (int dy = -2; dy <= 2; ++dy)

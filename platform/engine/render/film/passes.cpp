@@ -464,6 +464,7 @@ std::vector<Pass> requestedPasses(const NodeRef& target, TextureCompiler& textur
                 request(d.source, true);
                 request(kSurfaceColor, true);
                 request(kSurfaceNormal, true);
+                request(renderPass::noise, true);
             }
     }
     return passes;
