@@ -188,6 +188,23 @@ TEST(Materials, TriplanarTexturesHaveNoHoles) {
     for (int c = 0; c < 3; ++c) EXPECT_NEAR(seen[c], 0.3, 0.02) << c;
 }
 
+// The camera looks at a mirror, and the catcher stands behind the camera.
+TEST(Materials, ShadowCatchersDoNotShowInMirrors) {
+    const auto mirrored = [](std::initializer_list<NodeRef> more) {
+        Scene scene;
+        scene.surroundings = Vec3{0.1F};
+        scene.samples = 64;
+        scene.objects = {wall(10, 10, Node(NodeType::metallicMaterial).set(Pin::roughness, 0.F)),
+                         placed(ball(1, glowing(20)), Render::at({0, 12, 15}))};
+        scene.objects.insert(scene.objects.end(), more);
+        return luminance(mean(*scene.picture()));
+    };
+    const std::vector<float> behind = Render::at({0, 0, 20});
+    const float alone = mirrored({});
+    EXPECT_GT(mirrored({placed(wall(40, 40, matte({1, 1, 1})), behind)}), 1.5F * alone);
+    EXPECT_NEAR(mirrored({placed(wall(40, 40, Node(NodeType::shadowCatcherMaterial)), behind)}), alone, 0.05F * alone);
+}
+
 TEST(Materials, SwatchesShowTheirPlainColor) {
     constexpr int kSize = 4, kWithAlpha = 3;
     const struct {

@@ -395,6 +395,8 @@ std::shared_ptr<Material> make(Compiler& c, const NodeState* node, int depth, Ca
     case NodeType::shadowCatcherMaterial:
         m->shadowCatcher = flag(n, Pin::enabled);
         m->diffuse = 1.F;
+        if (m->shadowCatcher) // a photograph has no white floor that things could mirror
+            m->opacity = Texture::Function([](const Point& p) { return Vec3{p.ray == RayKind::camera ? 1.F : 0.F}; });
         break;
     case NodeType::clippingMaterial: {
         auto cuts = std::make_shared<Material>(*compile(c, n.input(Pin::clippingMaterial), depth + 1, m->captures));
