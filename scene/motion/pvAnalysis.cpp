@@ -88,7 +88,7 @@ void track(PvAnalysis& analysis, const ObjectSettings& record) {
     if (seen->group != 0) return;
     const Bool differs = seen->visibility != 1 || record.visibility != 1 || seen->dataDirty != record.dataDirty ||
                          seen->matrixDirty != record.matrixDirty || seen->enabled != record.enabled ||
-                         seen->object != record.object ||
+                         seen->object != record.object || seen->textureDirty != record.textureDirty ||
                          std::ranges::any_of(record.selections, &TextureSelection::layered);
     if (differs) seen->group = 1;
 }

@@ -285,6 +285,13 @@ TEST_F(FinalFrameThreadsTest, TheAnalysisFindsWhatChanges) {
              track.SetKey(BaseTime(3, kFps), Vector(9, 0, 0));
          },
          true},
+        {"label that slides", objectType::cube,
+         [](BaseObject& object) {
+             AnimationTrack& track = animationTrack(object.MakeTag(tagType::texture), textureTagParam::offsetX);
+             track.SetKey(BaseTime(1, kFps), 0.0);
+             track.SetKey(BaseTime(3, kFps), 0.5);
+         },
+         true},
         {"camera mapped", objectType::cube,
          [](BaseObject& object) {
              object.MakeTag(tagType::texture)
@@ -310,11 +317,14 @@ TEST_F(FinalFrameThreadsTest, TheAnalysisFindsWhatChanges) {
     EXPECT_FALSE(analysis.docCopy);
     for (std::size_t i = 0; i < objects.size(); ++i) {
         const Case& one = cases[i];
-        const auto seen =
-            std::ranges::find(analysis.tracked.records, getObjectIndexPath(objects[i]), &ObjectSettings::pathName);
-        const Bool isTracked = seen != analysis.tracked.records.end();
-        EXPECT_EQ(isTracked, one.type != objectType::null) << one.name;
-        EXPECT_EQ(isTracked && seen->group != 0, one.changes) << one.name;
+        const std::string path = getObjectIndexPath(objects[i]).ToUtf8();
+        Int32 parts = 0; // the object and its mesh
+        for (const ObjectSettings& seen : analysis.tracked.records) {
+            if (!seen.pathName.ToUtf8().starts_with(path)) continue;
+            ++parts;
+            EXPECT_EQ(seen.group != 0, one.changes) << one.name;
+        }
+        EXPECT_EQ(parts, one.type == objectType::null ? 0 : 2) << one.name;
     }
 }
 
