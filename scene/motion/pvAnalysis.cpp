@@ -29,6 +29,8 @@ std::vector<ObjectSettings> readFrame(BaseDocument* document) {
         ChangeSum data, matrix;
         data.add(above.dataDirty); // changes above an object are changes of the object
         data.add(object->GetDirty(dirty::dirtyAll));
+        data.add(record.textureDirty); // also of tags above, as the next
+        data.add(countChanges(record.objectTag));
         matrix.add(object->GetDirty(dirty::dirtyMatrix | dirty::dirtyCache));
         matrix.add(object->GetHDirty(dirty::dirtyCache));
         record.dataDirty = data;
@@ -88,7 +90,7 @@ void track(PvAnalysis& analysis, const ObjectSettings& record) {
     if (seen->group != 0) return;
     const Bool differs = seen->visibility != 1 || record.visibility != 1 || seen->dataDirty != record.dataDirty ||
                          seen->matrixDirty != record.matrixDirty || seen->enabled != record.enabled ||
-                         seen->object != record.object || seen->textureDirty != record.textureDirty ||
+                         seen->object != record.object ||
                          std::ranges::any_of(record.selections, &TextureSelection::layered);
     if (differs) seen->group = 1;
 }

@@ -9,6 +9,7 @@
 #include "core/objects/objectWalk.h"
 #include "materials/matManager.h"
 #include "render/pictureViewer.h"
+#include "res/description/LumoraObjectTag.h"
 #include "res/description/VPrenderer.h"
 #include "scene/motion/pvAnalysis.h"
 #include "settings/settings.h"
@@ -290,6 +291,14 @@ TEST_F(FinalFrameThreadsTest, TheAnalysisFindsWhatChanges) {
              AnimationTrack& track = animationTrack(object.MakeTag(tagType::texture), textureTagParam::offsetX);
              track.SetKey(BaseTime(1, kFps), 0.0);
              track.SetKey(BaseTime(3, kFps), 0.5);
+         },
+         true},
+        {"made round", objectType::cube,
+         [](BaseObject& object) {
+             AnimationTrack& track =
+                 animationTrack(object.MakeTag(pluginId::LumoraObjectTag), objectTagParam::subdivisionLevels);
+             track.SetKey(BaseTime(1, kFps), Int32(0));
+             track.SetKey(BaseTime(3, kFps), Int32(3));
          },
          true},
         {"camera mapped", objectType::cube,
