@@ -156,8 +156,9 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
     };
     const Bool updates = options.GetInt32(sendMode) == updateFrames;
     hideDescElement(description, singleId, analysisMode, !updates);
+    const Bool blursAll = options.GetInt32(motionBlurMode) == kMotionBlur[2].id; // whole scenes keep it, too
     addCycle(motionBlurMode, renderGroup, "Motion blur",
-             toContainer(table::Choices(kMotionBlur).first(updates ? 3 : 2)),
+             toContainer(table::Choices(kMotionBlur).first(updates || blursAll ? 3 : 2)),
              "Of the camera alone, or also of objects that have an object tag, or stand below one that has. The "
              "camera's tag says how long the shutter is open.");
 

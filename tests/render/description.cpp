@@ -48,6 +48,10 @@ TEST_F(VideoPostViewTest, ShowsWhatFitsTheOptions) {
     constexpr Int32 kCompatibility = 3124;
     EXPECT_TRUE(find(kCompatibility)->GetContainer(descKey::choices).Has(view.read(DescID(kCompatibility)).GetInt32()));
 
+    EXPECT_EQ(choices(motionBlurMode), (std::set<Int32>{0, 1, 2}));
+    view.edit(DescID(sendMode), 0);
+    EXPECT_TRUE(choices(motionBlurMode).contains(view.read(DescID(motionBlurMode)).GetInt32()));
+
     EXPECT_EQ(choices(colorChoice), (std::set<Int32>{0, 1, 2, 3, 1000}));
     view.edit(DescID(bufferType), 0);
     EXPECT_EQ(choices(colorChoice), (std::set<Int32>{0, 1000}));
