@@ -351,19 +351,27 @@ TEST(Passes, DeepImagesHoldWhatLiesBehind) {
     EXPECT_TRUE(deep->pixels[8 * 16 + 15].empty());
 }
 
-// Half of the picture is covered by a named object: its id and share stand there.
+// Half of the picture is covered by a named object: its id and share stand there, or those of its layer's name.
 TEST(Passes, MattesHoldIdsAndCoverage) {
-    Scene scene;
-    scene.samples = 16;
-    scene.passes.set(Pin::passCryptoObjectNodeName, 1.F);
-    scene.objects = {placed(wall(4, 4, nullptr, "left"), Render::at({-2, 0, 0}))};
-    const PictureRef matte = scene.picture(renderPass::cryptoObjectNodeName);
-    const float* left = &matte->pixels[4 * (8 * 16 + 2)];
-    std::uint32_t id;
-    std::memcpy(&id, left, sizeof(id));
-    EXPECT_EQ(id, hashName("left"));
-    EXPECT_FLOAT_EQ(left[1], 1);
-    EXPECT_FLOAT_EQ(matte->pixels[4 * (8 * 16 + 13) + 1], 0);
+    const NodeRef object = wall(4, 4, nullptr, "left");
+    const auto layered = [&](const char* name) {
+        auto layer = std::make_shared<NodeState>(*NodeRef(Node(NodeType::objectLayer).set(Pin::renderLayerId, 2.F)));
+        layer->name = name;
+        return NodeRef(Node(NodeType::objectLayerMap).set(Pin::geometry, object).set(Pin::objectLayer, NodeRef(layer)));
+    };
+    for (const auto& [shown, name] : {std::pair{object, "left"}, {layered(""), "left"}, {layered("hero"), "hero"}}) {
+        Scene scene;
+        scene.samples = 16;
+        scene.passes.set(Pin::passCryptoObjectNodeName, 1.F);
+        scene.objects = {placed(shown, Render::at({-2, 0, 0}))};
+        const PictureRef matte = scene.picture(renderPass::cryptoObjectNodeName);
+        const float* left = &matte->pixels[4 * (8 * 16 + 2)];
+        std::uint32_t id;
+        std::memcpy(&id, left, sizeof(id));
+        EXPECT_EQ(id, hashName(name));
+        EXPECT_FLOAT_EQ(left[1], 1);
+        EXPECT_FLOAT_EQ(matte->pixels[4 * (8 * 16 + 13) + 1], 0);
+    }
 }
 
 TEST(Passes, NameHashesAreThoseOfCompositingPrograms) {

@@ -378,10 +378,11 @@ std::uint32_t matteId(int pass, const FirstHit& hit) {
     case renderPass::cryptoMaterialPinName:
         return std::size_t(i.slot) < i.look->slotNames.size() ? hashName(i.look->slotNames[i.slot]) : i.material->id;
     case renderPass::cryptoObjectNodeName:
-        return i.look->layer.node ? i.look->layer.id : i.look->objectId;
-    case renderPass::cryptoObjectNode:
-        return i.look->layer.node ? hit.world.numberOf(i.look->layer.node, i.look->layer.id)
-                                  : hit.world.numberOf(i.look->node, i.look->objectId);
+        return i.look->namedNode().second;
+    case renderPass::cryptoObjectNode: {
+        const auto [node, name] = i.look->namedNode();
+        return hit.world.numberOf(node, name);
+    }
     case renderPass::cryptoInstance:
         return mixBits(i.look->objectId, hit.world.instances[i.instance].number);
     case renderPass::cryptoRenderLayer:

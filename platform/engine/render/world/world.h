@@ -47,6 +47,11 @@ struct Look {
     bool opaque = true, isLamp = false, clips = false, closesCuts = false;
     bool even = true; // no material needs texture coordinates
     std::shared_ptr<const Shape> shape;
+
+    // What its mattes go by: the layer, or the object itself below one without a name.
+    std::pair<const ApiNode*, std::uint32_t> namedNode() const {
+        return layer.id != 0 ? std::pair(layer.node, layer.id) : std::pair(node, objectId);
+    }
 };
 
 struct alignas(64) Instance {

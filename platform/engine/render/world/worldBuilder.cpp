@@ -697,7 +697,8 @@ void WorldBuilder::countTwins() {
         for (const Material::Part& part : material.parts) meetAll(*part.material);
     };
     for (const Look& look : world->looks) {
-        look.layer.node ? meet(objects, look.layer.node, look.layer.id) : meet(objects, look.node, look.objectId);
+        const auto [node, name] = look.namedNode();
+        meet(objects, node, name);
         for (const auto& material : look.materials) meetAll(*material);
     }
 }
