@@ -374,6 +374,16 @@ TEST(Passes, MattesHoldIdsAndCoverage) {
     }
 }
 
+TEST(Passes, WiresLieOnPolygonsAlone) {
+    Scene scene;
+    scene.passes.add(Node(NodeType::wireframeAov).set(Pin::enableShading, 0.F));
+    scene.objects = {wall(2, 2, nullptr)};
+    const float lines = mean(*scene.picture(renderPass::wireframe)).x;
+    EXPECT_GT(lines, 0);
+    scene.objects = {Node(NodeType::sdfSphere).set(Pin::radius, 1.F)};
+    EXPECT_EQ(mean(*scene.picture(renderPass::wireframe)).x, 0);
+}
+
 TEST(Passes, NameHashesAreThoseOfCompositingPrograms) {
     EXPECT_EQ(hashName(""), 0U);
     EXPECT_EQ(hashName("test"), 0xba6bd213U);

@@ -203,9 +203,10 @@ Vec3 customColor(int number, const Interaction& i) {
     return sum;
 }
 
-// White lines; the surface between them is lit from the eye.
+// White lines, but for what has no polygons; the surface between them is lit from the eye.
 Vec3 wire(const Interaction& i, const FactOptions& options) {
-    const float a = i.point.barycentric.x, b = i.point.barycentric.y, edge = std::min({a, b, 1 - a - b});
+    const float a = i.point.barycentric.x, b = i.point.barycentric.y,
+                edge = a + b > 0 ? std::min({a, b, 1 - a - b}) : 1;
     const Vec3 tint = options.backfaces && i.point.backSide ? Vec3{1, 0, 0} : Vec3{1};
     const float between = options.shaded ? 0.5F * std::abs(dot(options.bump ? i.shading() : i.facing(), i.toEye())) : 0;
     return tint * lerp(1, between, smoothStep(0.01F, 0.03F, edge));
