@@ -163,6 +163,18 @@ TEST(Displacement, IsMadeAnewOnlyWhenItChanged) {
     EXPECT_EQ(scene.builder.shapesBuilt, 2);
 }
 
+// Alone it is as fine as its texture asks for; beside many others it leaves them room.
+TEST(Displacement, SharesTheMemory) {
+    const NodeRef mesh = cube(displaced(byTexture(Node(NodeType::noiseTexture), 0.2F)));
+    ImageCache images;
+    TextureCompiler textures(images);
+    Refinement refinement = refinementOf(*mesh, 10);
+    const auto count = [&] { return refinedMesh(textures, *mesh, refinement, {})->triangleCount(); };
+    EXPECT_GT(count(), 12 * 32 * 32);
+    refinement.halvings = 10;
+    EXPECT_LE(count(), 1024);
+}
+
 // A cube of 2 on a wall. Its upper side turns outwards near its edge, the wall turns away from the cube.
 TEST(RoundEdges, TurnNormalsNearEdges) {
     const struct {

@@ -126,6 +126,7 @@ public:
     }
 
     std::size_t size() const { return triangles * pointsEach(); }
+    std::size_t pieces() const { return triangles * std::size_t(steps) * std::size_t(steps); }
     std::size_t pointsEach() const { return std::size_t(steps + 1) * std::size_t(steps + 2) / 2; }
     std::size_t at(std::size_t triangle, int i, int j) const { // i steps to the second corner, j to the third
         return triangle * pointsEach() + std::size_t(j * (steps + 1) - j * (j - 1) / 2 + i);
@@ -223,7 +224,8 @@ int stepsOf(const Shape& shape, const std::vector<Displacement>& slots, const Re
             steps = std::max(steps, int(std::min(float(kMostSteps), std::hypot(side.x, side.y) * d.texels)));
         }
     }
-    const float most = std::sqrt(float(kMostTriangles) / float(std::max<std::size_t>(1, shape.triangleCount())));
+    const float most = std::sqrt(float(kMostTriangles >> std::min(refinement.halvings, 20)) /
+                                 float(std::max<std::size_t>(1, shape.triangleCount())));
     return std::clamp(steps, 1, std::max(1, std::min(kMostSteps, int(most))));
 }
 
@@ -315,11 +317,10 @@ std::shared_ptr<const Shape> refinedMesh(TextureCompiler& textures, const NodeSt
         if (!Shape::moves(mesh) || shutter.open == shutter.close) break;
     }
     fine.steps = grid->steps;
-    fine.corners.reserve(3 * kMostTriangles);
+    fine.corners.reserve(3 * grid->pieces());
     grid->eachPiece([&](std::size_t a, std::size_t b, std::size_t c) {
         for (const std::size_t i : {a, b, c}) fine.corners.push_back(std::uint32_t(i));
     });
-    fine.corners.shrink_to_fit();
     return Shape::mesh(mesh, shutter, std::move(fine));
 }
 

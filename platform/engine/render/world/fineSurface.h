@@ -9,6 +9,7 @@ namespace Lumora::Render {
 struct Refinement {
     std::vector<NodeRef> displacements; // by material slot; empty when none has one
     int levels = 0;                     // of subdivision
+    int halvings = 0; // of the triangles that it may have, because many displaced meshes share the memory
 
     bool empty() const { return displacements.empty() && levels == 0; }
     auto operator<=>(const Refinement&) const = default;

@@ -204,6 +204,7 @@ private:
     using MaterialMap = std::unordered_map<const NodeState*, std::shared_ptr<const Material>>;
 
     void forgetLooks();
+    void shareMemory(const NodeState* geometry);
     void collect(const NodeState* node, const ObjectLayer& layer, Leaves& leaves, int depth);
     void scatter(const NodeState& node, const ObjectLayer& layer, Leaves& leaves, int depth);
     void move(Leaf& leaf, std::span<const Affine> carrier) const;
@@ -230,6 +231,7 @@ private:
     const NodeState *environmentNode = nullptr, *visibleNode = nullptr;
     Sky sky, visibleSky;
     std::size_t visited = 0; // nodes, in this build
+    int halvings = 0;        // see Refinement
     std::unique_ptr<TextureCompiler> textures;
     bool followsTime = false; // a texture that is kept looks different at another time
     std::shared_ptr<World> world;

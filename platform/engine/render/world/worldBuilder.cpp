@@ -4,6 +4,7 @@
 #include "render/world/solids.h"
 #include "render/world/world.h"
 
+#include <bit>
 #include <unordered_set>
 #include <utility>
 
@@ -142,7 +143,9 @@ std::shared_ptr<const World> WorldBuilder::build(const NodeRef& target, const Fr
     ObjectLayer common; // of what has none of its own
     common.lights ^= frame.invertedLights;
     hideOtherLayers(common);
-    if (const NodeState* geometry = target->input(Pin::mainGeometry)) collect(geometry, common, leaves, 0);
+    const NodeState* const geometry = target->input(Pin::mainGeometry);
+    shareMemory(geometry);
+    collect(geometry, common, leaves, 0);
     if (giveUp()) return nullptr;
     place(leaves);
     addEnvironment(*target);
@@ -171,6 +174,22 @@ void WorldBuilder::forgetLooks() {
     environmentNode = visibleNode = nullptr;
     sky = visibleSky = {};
     followsTime = false;
+}
+
+// So many displaced meshes may be as fine as they like. The steps are coarse, so that few edits make all of them anew.
+void WorldBuilder::shareMemory(const NodeState* geometry) {
+    constexpr std::size_t kFree = 32;
+    std::unordered_set<const NodeState*> met;
+    std::size_t count = 0;
+    const auto visit = [&](const auto& self, const NodeState* node, int depth) -> void {
+        if (!node || depth > kMaxDepth || !met.insert(node).second) return;
+        if (node->type == NodeType::mesh)
+            count += !refinementOf(*node, 0).empty();
+        else
+            for (std::size_t i = 0; i < node->inputs.size(); ++i) self(self, node->inputAt(i), depth + 1);
+    };
+    visit(visit, geometry, 0);
+    halvings = std::bit_width(count / kFree);
 }
 
 void WorldBuilder::collect(const NodeState* node, const ObjectLayer& layer, Leaves& leaves, int depth) {
@@ -340,7 +359,8 @@ std::shared_ptr<const Shape> WorldBuilder::shapeOf(const NodeState& node) {
         break;
     }
     const Shutter shutter{frame.shutterOpen, frame.shutterClose, frame.time};
-    const Refinement refinement = refinementOf(node, frame.mostSubdivisions);
+    Refinement refinement = refinementOf(node, frame.mostSubdivisions);
+    if (!refinement.displacements.empty()) refinement.halvings = halvings;
     std::shared_ptr<const Shape>& shape =
         shapes[{Shape::source(node), Shape::moves(node) ? shutter : Shutter{}, refinement}];
     if (!shape) {
