@@ -161,7 +161,7 @@ private:
         const Filename lut = getPrmFilename(tag, lutFile, {});
         changed |=
             settings.applyCustomLut(lut, &imager, liveController->activeDoc, getPrmFilename(tag, lutPresetFile, {}),
-                                    lut != customLuts->lastFile, Float32(getPrmFloat(tag, lutStrength, 1)));
+                                    Float32(getPrmFloat(tag, lutStrength, 1)));
         return changed;
     }
 

@@ -32,8 +32,7 @@ void Settings::ApplyCImager() {
     }
     pushRows(setting::cameraImager, *this, *imager, [&](setting::Text key) {
         if (key == "order") {
-            applyCustomLut(lutFile, imager, doc, customLutName, lutFile != lutFileApplied, Ci.lutStrength);
-            lutFileApplied = lutFile;
+            applyCustomLut(lutFile, imager, doc, customLutName, Ci.lutStrength);
         } else if (key == "ocioTnmap") {
             applyOcioNodes(*imager);
         }
@@ -56,7 +55,7 @@ void Settings::applyOcioNodes(ApiNode& imager) {
 }
 
 Bool Settings::applyCustomLut(const Filename& file, ApiNode* imager, BaseDocument* document, const Filename& customName,
-                              Bool fileChanged, Float32 strength) {
+                              Float32 strength) {
     Filename &lastFile = customLuts->lastFile, &lastCustom = customLuts->lastCustom;
     ApiNode* lut = imager->inputNode(Pin::customLut);
     Bool changed = false;
@@ -66,10 +65,8 @@ Bool Settings::applyCustomLut(const Filename& file, ApiNode* imager, BaseDocumen
         return false;
     }
     if (file != lastFile || customName != lastCustom) {
-        // After a reset of the project nothing is known of the file, and a bare name has to be searched again.
-        const Filename path = customName.IsEmpty()
-                                  ? Filename(resolveTexturePath(document, file, {}, fileChanged || lastFile.IsEmpty()))
-                                  : Filename(customLuts->folder) + customName;
+        const Filename path = customName.IsEmpty() ? Filename(resolveTexturePath(document, file, {}, true))
+                                                   : Filename(customLuts->folder) + customName;
         if (const String fault = findLutFault(path); !fault.IsEmpty())
             warn(nullptr,
                  "The LUT " + (customName.IsEmpty() ? file : customName).GetString() + " is not used: " + fault);

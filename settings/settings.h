@@ -137,7 +137,7 @@ public:
     InfoChannelSettings Ic;
     PassSettings pass;
 
-    Filename lutFile, lutFileApplied, customLutName;
+    Filename lutFile, customLutName;
     String ocioLookName, ocioViewName; // the view as "display: view"
     Int32 pluginVersion = 0;           // that made the document's settings
 
@@ -194,7 +194,7 @@ public:
     void ApplyCImager();
     void applyPostProcessing();
     Bool applyCustomLut(const Filename& lutFile, Lumora::ApiNode* imager, BaseDocument* document,
-                        const Filename& customLutName, Bool fileChanged, Float32 strength);
+                        const Filename& customLutName, Float32 strength);
     void applyRenderAovs();
     void applyRenderPasses(Bool requestUpdate);
     void applyRenderLayerMask(Bool on, Int32 layerId, Bool invert);

@@ -10,6 +10,7 @@
 #include "scene/motion/shutterSettings.h"
 #include "tests/scene/renderedScene.h"
 
+#include <fstream>
 #include <numbers>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::Float2, Lumora::Float3, Lumora::NodeType, Lumora::Pin;
@@ -170,6 +171,23 @@ TEST_F(Cameras, BringTheirOwnImagerAndPostProcessing) {
     update();
     EXPECT_EQ(imager->getPinFloat(Pin::exposure), liveSettings->Ci.exposure);
     EXPECT_FALSE(post->getPinBool(Pin::postProcessingEnabled));
+}
+
+// Also when both are known by their names alone, as files beside the scene are.
+TEST_F(Cameras, GiveTheLutOfTheDocumentBack) {
+    document->SetDocumentPath(Filename(home.path));
+    for (const char* name : {"/own.cube", "/camera.cube"})
+        std::ofstream(home.path + name) << "LUT_1D_SIZE 2\n0 0 0\n1 1 0.5\n";
+    liveSettings->lutFile = "own.cube";
+    BaseTag* tag = addTag();
+    set(tag, 1478, Filename("camera.cube"));
+    for (const Bool ofCamera : {false, true, false}) {
+        set(tag, 1423, ofCamera);
+        update();
+        const ApiNode* lut = liveController->renderTarget->connectedNode(Pin::imager)->inputNode(Pin::customLut);
+        ASSERT_TRUE(lut);
+        EXPECT_EQ(lut->getString(Attribute::fileName), home.path + (ofCamera ? "/camera.cube" : "/own.cube"));
+    }
 }
 
 TEST_F(Cameras, AreSentAgainAfterEachKindOfChange) {
