@@ -106,8 +106,9 @@ String getImageTexturePath(const BaseDocument* document, BaseList2D* imageTextur
 
     // The host's search runs after the name has changed, and until it finds something: the file may arrive later.
     const Bool search = file != resolvedFor || !GeFExist(kept);
-    String path;
-    if (!kept.IsEmpty()) {
+    // Another file may be called like the one before: that one's folder then comes last.
+    String path = file != resolvedFor ? resolveTexturePath(document, file, {}, true) : String();
+    if (path.IsEmpty() && !kept.IsEmpty()) {
         const Filename folder = GeFExist(kept) ? Filename(kept).GetDirectory() : Filename();
         path = resolveTexturePath(document, file, folder, search);
     }

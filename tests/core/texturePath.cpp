@@ -91,9 +91,16 @@ TEST_F(TexturePathTest, AnImageTextureKeepsWhatItsFileLedTo) {
     const std::string stone = put("proj/scenes/stone.png");
     texture->SetParameter(1100, "stone.png");
     EXPECT_EQ(get(), stone);
-    for (const char* name : {"wood.png", "/home/anna/tex/wood.png"}) { // chosen on another machine
-        texture->SetParameter(1100, name);
-        for (int render = 0; render < 3; ++render) EXPECT_EQ(get(), wood) << name << ", " << render;
+    const std::string other = put("maps/wood.png");
+    const std::pair<std::string, std::string> kChosen[] = {
+        {"wood.png", wood},
+        {"/home/anna/tex/wood.png", wood}, // on another machine
+        {other, other},
+        {"wood.png", wood}, // and back to the one beside the scene
+    };
+    for (const auto& [name, file] : kChosen) {
+        texture->SetParameter(1100, String(name));
+        for (int render = 0; render < 3; ++render) EXPECT_EQ(get(), file) << name << ", " << render;
     }
 }
 
