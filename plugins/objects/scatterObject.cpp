@@ -108,6 +108,8 @@ ScatterObject::Inputs ScatterObject::readInputs(const BaseObject& object, const 
     }
     if (mesh) add(mesh, mesh->GetDirty(dirty::dirtyAll));
     const BaseDocument* document = object.GetDocument();
+    if (getPrmInt(&object, type, 0) == matrixFile)
+        inputs.hasFile = GeFExist(resolveTexturePath(document, getPrmFilename(&object, file, {}), {}, true));
     if (document && getPrmInt(&object, type, 0) == scatterParam::particles)
         inputs.frame = document->GetTime().GetFrame(document->GetFps());
     return inputs;

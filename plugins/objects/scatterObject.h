@@ -38,6 +38,7 @@ private:
         Matrix place; // of the surface
         Int32 frame = 0;
         Bool hasPatterns = false; // textures that only the engine can compute
+        Bool hasFile = false;     // it may arrive later
         friend Bool operator==(const Inputs&, const Inputs&) = default;
     };
     Inputs readInputs(const BaseObject& object, const BaseObject* surface, const PolygonObject* mesh) const;

@@ -273,10 +273,11 @@ TEST_F(Scatter, EscapeStopsIt) {
 
 TEST_F(Scatter, AFileSaysWhereClonesStand) {
     const Filename path = GeGetC4DPath(hostFolder::preferencesFolder) + "places.csv";
-    std::ofstream(path.GetString().ToUtf8()) << "1,0,0,0,0,1,0,0,0,0,1,0,\nnot,a,line\n1,0,0,1,0,1,0,2,0,0,1,5\n";
     scatter->SetParameter(scatterParam::type, Int32(scatterParam::matrixFile));
     scatter->SetParameter(scatterParam::fileScale, 2.0);
     scatter->SetParameter(scatterParam::file, path);
+    EXPECT_TRUE(findPlaces().empty());
+    std::ofstream(path.GetString().ToUtf8()) << "1,0,0,0,0,1,0,0,0,0,1,0,\nnot,a,line\n1,0,0,1,0,1,0,2,0,0,1,5\n";
     const std::vector<Matrix> places = findPlaces();
     ASSERT_EQ(places.size(), 2U);
     EXPECT_EQ(places[0], Matrix());
