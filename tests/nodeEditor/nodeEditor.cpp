@@ -539,6 +539,22 @@ TEST_F(NodeEditorTest, AMovingViewStaysWithItsGraph) {
     EXPECT_LT(canvas->view.toScreen({box(other).x, 0}).x, canvas->view.size.x);
 }
 
+// Where it lay beside another material says nothing about its own canvas.
+TEST_F(NodeEditorTest, AMaterialThatWasAGuestElsewhereIsSeenAsAWhole) {
+    auto* guest = static_cast<BaseMaterial*>(BaseList2D::Alloc(pluginId::LumoraMaterial));
+    document->InsertMaterial(guest);
+    const BLPoint edge = canvas->view.size;
+    canvas->addGraph(guest, canvas->view.toCanvas({edge.x - 20, edge.y - 20}));
+    document->SetActiveMaterial(guest);
+    EventAdd();
+    bench::settle();
+    ASSERT_EQ(canvas->getShownNode(), guest);
+    const GuiBox& shown = box(guest);
+    const BLPoint end = canvas->view.toScreen({shown.x + shown.w, shown.y + shown.h});
+    EXPECT_LE(end.x, edge.x);
+    EXPECT_LE(end.y, edge.y);
+}
+
 TEST_F(NodeEditorTest, AClosedDocumentLeavesAnEmptyCanvas) {
     const bench::Point at = title(mix);
     bench::click(*canvas, at);
