@@ -220,6 +220,19 @@ Int32 GuiBox::pinIndex(const BoxPin* pin, Bool& fromOutputs) const {
     return -1;
 }
 
+// What the node changes or mixes comes before the amount by which it does so.
+Int32 GuiBox::findRowFor(const GuiBox& source) const {
+    const nodes::Node* table = nodes::findByHost(hostPluginId);
+    Int32 found = -1;
+    for (Int32 i = Int32(rows.size()) - 1; i >= 0; --i) {
+        const BoxPin& row = rows[std::size_t(i)];
+        if (!isVisible(row) || !row.accepts(source.category)) continue;
+        if (table && table->channelLink >= 0 && row.linkParamId == table->channelLink) return i;
+        found = i;
+    }
+    return found;
+}
+
 Bool GuiBox::setHoverPin(const BoxPin* pin) {
     Bool changed = false;
     for (std::vector<BoxPin>* pins : {&rows, &outputs})

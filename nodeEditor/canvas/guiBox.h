@@ -186,6 +186,7 @@ public:
         return index >= 0 && index < Int32(rows.size()) ? &rows[std::size_t(index)] : nullptr;
     }
     Int32 pinIndex(const BoxPin* pin, Bool& fromOutputs) const; // -1: not one of its own
+    Int32 findRowFor(const GuiBox& source) const;               // that a new wire goes into by itself; -1: none
     Bool setHoverPin(const BoxPin* pin);                        // true: another one than before
 
     // ---- Controls: host/boxValues.cpp
@@ -207,8 +208,7 @@ public:
     Int32 edgeFlags = 0; // that are dragged
 
     // ---- The layout kept with the node, so that it is saved with the document: host/boxStore.cpp
-    // Only what has changed; undo brings it back. The view is that of a material, tag or object; one that has none yet
-    // takes it even if the canvas shows another's graph.
+    // Only what has changed; undo brings it back. The view is that of the material, tag or object whose canvas it is.
     void writeLayout(const CanvasView& view, Bool ownsCanvas);
     Bool readLayout();                     // false: none is stored
     Bool readView(CanvasView& view) const; // false: none is stored

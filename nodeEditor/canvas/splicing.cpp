@@ -5,13 +5,6 @@
 #include <algorithm>
 #include <cmath>
 
-// The first that takes it; -1: none.
-static Int32 findRowFor(const GuiBox& box, const GuiBox& source) {
-    const auto row = std::ranges::find_if(
-        box.rows, [&](const BoxPin& pin) { return box.isVisible(pin) && pin.accepts(source.category); });
-    return row == box.rows.end() ? -1 : Int32(row - box.rows.begin());
-}
-
 // Shows what a release would do. Only a single shader is spliced.
 void NodeGraphArea::previewSplice(const GuiBox& box) {
     constexpr Float kPullOut = 25; // pixels
@@ -35,7 +28,7 @@ void NodeGraphArea::previewSplice(const GuiBox& box) {
     previewLines = {{.fromBoxId = wire->fromBoxId,
                      .fromPin = wire->fromPin,
                      .toBoxId = box.boxId,
-                     .toPin = findRowFor(box, *source)},
+                     .toPin = box.findRowFor(*source)},
                     {.fromBoxId = box.boxId, .toBoxId = wire->toBoxId, .toPin = wire->toPin}};
     for (BoxConnection& line : previewLines) line.state = BoxConnection::preview;
 }
@@ -74,7 +67,7 @@ Bool NodeGraphArea::dropBoxOnTarget(GuiBox& box, Float px, Float py, Float toler
     if (!source || !target) return false;
     const Int32 fromPin = wire->fromPin, toPin = wire->toPin;
     if (!connectPinTo(*target, toPin, box.boxId, 0)) return false;
-    connectPinTo(box, findRowFor(box, *source), source->boxId, fromPin);
+    connectPinTo(box, box.findRowFor(*source), source->boxId, fromPin);
 
     const std::vector<GuiBox*> feeding = withUpstream({source}); // makes room itself
     box.setPosition(std::min(px - box.w / 2, target->x - kGap - box.w), py);

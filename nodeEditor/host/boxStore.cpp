@@ -64,7 +64,7 @@ void GuiBox::writeLayout(const CanvasView& view, Bool ownsCanvas) {
         layout.RemoveData(boxGroup);
     else
         layout.SetData(boxGroup, GeData(group));
-    const Bool keepsView = ownsCanvas && canOwnShaders(node); // not that of a canvas where it is a guest
+    const Bool keepsView = ownsCanvas && canOwnShaders(node);
     const Bool isChanged = !stored || !(layout == *stored);
     if (isChanged) recordChange(node);
     if (keepsView) {

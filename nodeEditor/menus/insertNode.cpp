@@ -177,9 +177,8 @@ void insertFoundNode(NodeGraphArea& canvas, const NodeCatalogEntry& entry) {
     canvas.closeInsertPopup();
     GuiBox* box = addNode(canvas, entry, {marker.rect.x, marker.rect.y});
     if (!box) return;
-    if (marker.fromBoxId != -1)
-        for (Int32 row = 0; row < Int32(box->rows.size()); ++row)
-            if (canvas.connectPinTo(*box, row, marker.fromBoxId, marker.fromPin)) break;
+    if (const GuiBox* source = canvas.findBoxById(marker.fromBoxId))
+        canvas.connectPinTo(*box, box->findRowFor(*source), marker.fromBoxId, marker.fromPin);
     const Bool isFree = marker.fromBoxId == -1 && marker.toBoxId == -1;
     if (GuiBox* target = canvas.findBoxById(marker.toBoxId)) {
         canvas.connectPinTo(*target, marker.toPin, box->boxId, 0);

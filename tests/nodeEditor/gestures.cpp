@@ -445,19 +445,25 @@ TEST_F(NodeEditorTest, OpensWithNoBoxBelowTheStrip) {
 }
 
 TEST_F(NodeEditorTest, AClickOnAWireInsertsANode) {
-    canvas->Redraw();
-    const auto wire = std::ranges::find(canvas->lines, box(material).boxId, &BoxConnection::toBoxId);
-    const BLPoint at = WireCurve(wire->start, wire->end).at(0.5);
-    bench::click(*canvas, {Int32(at.x), Int32(at.y)});
-    bench::runFor(400);
-    GeDialog* search = bench::findWindow(nodeSearchWindow);
-    ASSERT_TRUE(search);
-    for (const char letter : {'I', 'N', 'V', 'E', 'R', 'T'}) bench::pressKey(*search, letter);
-    bench::pressKey(*search, key::keyEnter);
-    bench::settle();
-    EXPECT_EQ(wires(), "Invert>Stone.Diffuse Mix>Invert.Texture Noise>Mix.Texture1");
-    undo();
-    EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
+    constexpr std::pair<const char*, const char*> kCases[] = {
+        {"INVERT", "Invert>Stone.Diffuse Mix>Invert.Texture Noise>Mix.Texture1"},
+        {"COSINE", "Cosine mix>Stone.Diffuse Mix>Cosine mix.Texture1 Noise>Mix.Texture1"}, // not its amount
+    };
+    for (const auto& [word, expected] : kCases) {
+        canvas->Redraw();
+        const auto wire = std::ranges::find(canvas->lines, box(material).boxId, &BoxConnection::toBoxId);
+        const BLPoint at = WireCurve(wire->start, wire->end).at(0.5);
+        bench::click(*canvas, {Int32(at.x), Int32(at.y)});
+        bench::runFor(400);
+        GeDialog* search = bench::findWindow(nodeSearchWindow);
+        ASSERT_TRUE(search);
+        for (const char letter : std::string_view(word)) bench::pressKey(*search, letter);
+        bench::pressKey(*search, key::keyEnter);
+        bench::settle();
+        EXPECT_EQ(wires(), expected);
+        undo();
+        EXPECT_EQ(wires(), "Mix>Stone.Diffuse Noise>Mix.Texture1");
+    }
 }
 
 // ---- Groups
