@@ -142,7 +142,8 @@ void NodeGraphArea::slideBox(GuiBox& box, const BLPoint& place, Float width) {
 }
 
 void NodeGraphArea::alignSelBoxes(Bool inRow) {
-    const std::vector<GuiBox*> selected = collectSelectedBoxes();
+    constexpr Float kGap = 10;
+    std::vector<GuiBox*> selected = collectSelectedBoxes();
     const UndoStep step(getOpenDocument());
     const auto mean = [&](Float GuiBox::*number) {
         Float sum = 0;
@@ -150,7 +151,14 @@ void NodeGraphArea::alignSelBoxes(Bool inRow) {
         return sum / Float(selected.size());
     };
     const Float x = mean(&GuiBox::x), y = mean(&GuiBox::y), width = mean(&GuiBox::w);
-    for (GuiBox* box : selected) inRow ? slideBox(*box, {box->x, y}, box->w) : slideBox(*box, {x, box->y}, width);
+    std::ranges::sort(selected, {},
+                      [&](const GuiBox* box) { return inRow ? std::pair(box->x, box->y) : std::pair(box->y, box->x); });
+    Float free = -1e30; // from here on: none hides the one before it
+    for (GuiBox* box : selected) {
+        const BLPoint place = inRow ? BLPoint(std::max(box->x, free), y) : BLPoint(x, std::max(box->y, free));
+        free = (inRow ? place.x + box->w : place.y + box->h) + kGap;
+        slideBox(*box, place, inRow ? box->w : width);
+    }
 }
 
 void NodeGraphArea::setPreviewOfBoxes(Bool onlySelected, Bool on) {

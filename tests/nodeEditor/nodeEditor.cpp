@@ -306,6 +306,9 @@ TEST_F(NodeEditorTest, AlignedBoxesStandInAColumnOrARow) {
             EXPECT_NEAR(box(node).x, x, 0.01);
             EXPECT_NEAR(box(node).w, width, 0.01);
         }
+        const GuiBox &upper = box(box(mix).y < box(noise).y ? mix : noise),
+                     &lower = box(&upper == &box(mix) ? noise : mix);
+        EXPECT_GT(lower.y, upper.y + upper.h); // both are seen
     };
     expectColumn();
     undo();
@@ -316,12 +319,17 @@ TEST_F(NodeEditorTest, AlignedBoxesStandInAColumnOrARow) {
     expectColumn();
     undo();
 
-    box(mix).setPosition(before, box(noise).y + 50);
+    box(mix).setPosition(before + 100, box(noise).y + 50);
     const Float y = box(noise).y + 25;
     canvas->alignSelBoxes(true);
     bench::runFor(300);
     for (const BaseList2D* node : {mix, noise}) EXPECT_NEAR(box(node).y, y, 0.01);
-    EXPECT_NEAR(box(mix).x, before, 0.01);
+    EXPECT_NEAR(box(mix).x, before + 100, 0.01);
+
+    box(mix).setPosition(box(noise).x + 5, y);
+    canvas->alignSelBoxes(true);
+    bench::runFor(300);
+    EXPECT_GT(box(mix).x, box(noise).x + box(noise).w);
 }
 
 TEST_F(NodeEditorTest, OneShaderIsSeenAlone) {
