@@ -153,10 +153,11 @@ void NodeGraphArea::alignSelBoxes(Bool inRow) {
     const Float x = mean(&GuiBox::x), y = mean(&GuiBox::y), width = mean(&GuiBox::w);
     std::ranges::sort(selected, {},
                       [&](const GuiBox* box) { return inRow ? std::pair(box->x, box->y) : std::pair(box->y, box->x); });
-    Float free = -1e30; // from here on: none hides the one before it
+    Float end = -1e30; // of the one before: those that would hide each other move on
+    const auto clear = [&](Float at) { return at < end ? end + kGap : at; };
     for (GuiBox* box : selected) {
-        const BLPoint place = inRow ? BLPoint(std::max(box->x, free), y) : BLPoint(x, std::max(box->y, free));
-        free = (inRow ? place.x + box->w : place.y + box->h) + kGap;
+        const BLPoint place = inRow ? BLPoint(clear(box->x), y) : BLPoint(x, clear(box->y));
+        end = inRow ? place.x + box->w : place.y + box->h;
         slideBox(*box, place, inRow ? box->w : width);
     }
 }
