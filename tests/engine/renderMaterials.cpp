@@ -205,6 +205,18 @@ TEST(Materials, ShadowCatchersDoNotShowInMirrors) {
     EXPECT_NEAR(mirrored({placed(wall(40, 40, Node(NodeType::shadowCatcherMaterial)), behind)}), alone, 0.05F * alone);
 }
 
+// A bright rim where it stands would give away that there is no ground.
+TEST(Materials, WhatStandsOnAShadowCatcherMirrorsItsShadow) {
+    Scene scene;
+    scene.surroundings = Vec3{1};
+    scene.eye = {12, 0, 1};
+    scene.look = {0.6F, 0, 0.2F}; // on the ball, close to the ground
+    scene.fieldOfView = 0.5F;
+    scene.objects = {wall(40, 40, Node(NodeType::shadowCatcherMaterial)),
+                     placed(ball(1, Node(NodeType::metallicMaterial).set(Pin::roughness, 0.F)), Render::at({0, 0, 1}))};
+    EXPECT_LT(luminance(mean(*scene.picture())), 0.8F);
+}
+
 TEST(Materials, SwatchesShowTheirPlainColor) {
     constexpr int kSize = 4, kWithAlpha = 3;
     const struct {

@@ -304,7 +304,7 @@ void Integrator::follow(Path& path, int x, int y) const {
             path.ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F;
             continue;
         }
-        if (i.material->shadowCatcher && path.first()) {
+        if (i.material->shadowCatcher) {
             if (!catchShadow(path, i)) break;
             path.ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F;
             continue;
@@ -595,7 +595,7 @@ bool Integrator::catchShadow(Path& path, const Interaction& i) const {
     const float lit =
         luminance(visible(path, i.point.position, lifted(i.point, i.facing(), light.direction), light, path.inside));
     if (path.sampler.next() < lit) return true;
-    path.clear = 0;
+    if (path.clearSoFar) path.clear = 0;
     return false;
 }
 

@@ -395,8 +395,10 @@ std::shared_ptr<Material> make(Compiler& c, const NodeState* node, int depth, Ca
     case NodeType::shadowCatcherMaterial:
         m->shadowCatcher = flag(n, Pin::enabled);
         m->diffuse = 1.F;
-        if (m->shadowCatcher) // a photograph has no white floor that things could mirror
-            m->opacity = Texture::Function([](const Point& p) { return Vec3{p.ray == RayKind::camera ? 1.F : 0.F}; });
+        if (m->shadowCatcher) // a photograph lets all light through; eyes and mirrors see the shadows on it
+            m->opacity = Texture::Function([](const Point& p) {
+                return Vec3{p.ray == RayKind::shadow || p.ray == RayKind::occlusion ? 0.F : 1.F};
+            });
         break;
     case NodeType::clippingMaterial: {
         auto cuts = std::make_shared<Material>(*compile(c, n.input(Pin::clippingMaterial), depth + 1, m->captures));
