@@ -163,7 +163,7 @@ static const Page kMaterials[] = {
     {.file = "LayeredMaterial.html", .title = "Layered material", .text = "A base with layers of coating, metal, sheen or paint over it.", .type = LumoraLayeredMaterial},
     {.file = "LumoraPortal.html", .title = "Portal material", .text = "Put it on a plane in a window: the engine then looks for daylight there, and rooms become clear sooner.", .type = LumoraPortal},
     {.file = "ClippingMaterial.html", .title = "Clipping material", .text = "Cuts away whatever lies inside the object that bears it.", .type = ClippingMaterial},
-    {.file = "ShadowCatcherMaterial.html", .title = "Shadow catcher material", .text = "Shows nothing but the shadows that fall on it, ready to be laid over a photograph.", .type = ShadowCatcherMaterial},
+    {.file = "ShadowCatcherMaterial.html", .title = "Shadow catcher material", .text = "Shows nothing but the shadows that fall on it, ready to be laid over a photograph. In the settings of the kernel, \"Alpha channel\" must be on for that and \"Keep environment\" off.", .type = ShadowCatcherMaterial},
 };
 
 static const Page kParts[] = {

@@ -35,7 +35,7 @@ inline constexpr Look kAlphaChannel{"Alpha channel",
 inline constexpr Look kNestedDielectrics{"Nested dielectrics",
     "Where glass and the liquid in it overlap, the one with the higher priority in its material fills the place."};
 inline constexpr Look kKeepEnvironment{"Keep environment",
-    "The colours keep the sky, which the alpha channel leaves out: it shows wherever that channel is not looked at. Off, it is black there."};
+    "The colours keep the sky, which the alpha channel leaves out: it shows wherever that channel is not looked at. Off, it is black there: cut-outs need that, or soft edges and shadows are pale."};
 inline constexpr Look kIrradianceMode{"Irradiance mode",
     "Shows every surface white and matt, to judge the light alone."};
 inline constexpr Look kCoherentRatio{"Coherent ratio",
