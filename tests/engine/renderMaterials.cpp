@@ -214,7 +214,7 @@ TEST(Materials, WhatStandsOnAShadowCatcherMirrorsItsShadow) {
     scene.fieldOfView = 0.5F;
     scene.objects = {wall(40, 40, Node(NodeType::shadowCatcherMaterial)),
                      placed(ball(1, Node(NodeType::metallicMaterial).set(Pin::roughness, 0.F)), Render::at({0, 0, 1}))};
-    EXPECT_LT(luminance(mean(*scene.picture())), 0.8F);
+    EXPECT_LT(luminance(mean(*scene.picture())), 0.5F);
 }
 
 TEST(Materials, SwatchesShowTheirPlainColor) {

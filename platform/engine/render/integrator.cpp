@@ -587,11 +587,14 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, in
 
 // Where the catcher would be lit, the background stays; its shadow covers it.
 bool Integrator::catchShadow(Path& path, const Interaction& i) const {
-    const float pick = path.sampler.next();
-    const LightSample light =
-        sampleLight(world, world.lightChoice, i.point.position, path.ray.time, pick, path.sampler.next2());
-    const float cosine = dot(light.direction, i.facing());
-    if (!(light.pdf > 0) || cosine <= 0) return true;
+    LightSample light;
+    const auto reaches = [&] { return light.pdf > 0 && dot(light.direction, i.facing()) > 0; };
+    constexpr int kTries = 4; // half of the light from all around comes from below the ground
+    for (int k = 0; k < kTries && !reaches(); ++k) {
+        const float pick = path.sampler.next();
+        light = sampleLight(world, world.lightChoice, i.point.position, path.ray.time, pick, path.sampler.next2());
+    }
+    if (!reaches()) return true;
     const float lit =
         luminance(visible(path, i.point.position, lifted(i.point, i.facing(), light.direction), light, path.inside));
     if (path.sampler.next() < lit) return true;
