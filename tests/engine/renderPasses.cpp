@@ -523,6 +523,33 @@ TEST(Passes, DenoisingKeepsDarkThingsBehindAPane) {
     EXPECT_LT(difference, 0.5F * contrast);
 }
 
+// Fog is as bright before dark trees as before snow: they have no bright rim.
+TEST(Passes, DenoisingKeepsEdgesInFog) {
+    Scene scene;
+    scene.width = scene.height = 64;
+    scene.surroundings = Vec3{0.5F};
+    scene.imager.set(Pin::denoise, 1.F);
+    const NodeRef fog = Node(NodeType::scatteringMedium)
+                            .set(Pin::absorption, Node::color(Vec3{0}))
+                            .set(Pin::scattering, Node::color(Vec3{1}))
+                            .set(Pin::invertAbsorption, 0.F)
+                            .set(Pin::scale, 0.4F);
+    scene.objects = {wall(9, 9, material(NodeType::diffuseMaterial, Vec3{0.9F})),
+                     placed(Node(NodeType::volume)
+                                .set(Attribute::gridValues, attributeData<float>({1}))
+                                .set(Attribute::gridResolution, attributeData<float>({1, 1, 1}, 3))
+                                .set(Pin::medium, fog),
+                            Render::at({-4, -4, 0.1F}, 8))};
+    for (int i = 0; i < 9; ++i)
+        scene.objects.push_back(placed(ball(0.3F, material(NodeType::diffuseMaterial, Vec3{0.02F})),
+                                       Render::at({0.8F * float(i % 3 - 1), 0.8F * float(i / 3 - 1), 0.5F})));
+    const PictureRef clean = scene.render()->picture(renderPass::denoisedBeauty, Encoding::linear);
+    float brightest = 0;
+    for (int y = 0; y < 64; ++y)
+        for (int x = 0; x < 64; ++x) brightest = std::max(brightest, at(*clean, x, y));
+    EXPECT_LT(brightest, 1.15F * at(*clean, 2, 2));
+}
+
 TEST(Passes, OutputsAreComposedOfPasses) {
     LitScene scene;
     const auto beauty = Node(NodeType::renderAovOutput).set(Pin::input, 0.F);

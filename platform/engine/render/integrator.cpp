@@ -122,6 +122,7 @@ struct Integrator::Path {
     float clear = 1;      // share that met nothing yet: one minus the alpha
     Vec3 unshadowed{1};
     bool beauty = true, info = true, factsDone = false;
+    Vec3 throughFog{1};         // what the fog before the first surface lets through, for the denoiser
     bool clearSoFar = true;     // it went only through glass that leaves the alpha to what lies behind
     bool sharpCaustics = false; // the last surface lets them be
 
@@ -431,7 +432,8 @@ void Integrator::addFacts(Path& path, const Interaction* i, const Bsdf* bsdf, fl
             const std::uint32_t id = matteId(passes[p].id, hit);
             std::memcpy(path.values + 4 * p, &id, sizeof(id));
         } else {
-            put(path.values, p, fact(passes[p], hit, path.sampler));
+            const Vec3 value = fact(passes[p], hit, path.sampler);
+            put(path.values, p, p == surfaceColor ? lerp(Vec3{1}, value, path.throughFog) : value);
         }
     }
 }
@@ -619,6 +621,7 @@ bool Integrator::scatterInMedia(Path& path, float far) const {
     }
     const Media media(world, path.inside, path.ray, far, path.first() ? kToCamera : kToOthers);
     if (media.empty()) return false;
+    if (!path.factsDone && surfaceColor >= 0) path.throughFog *= media.roughTransmittance();
     Vec3 weight{1};
     Media::Glow glow;
     Media::Event event;

@@ -210,6 +210,17 @@ Vec3 Media::transmittance(Sampler& sampler) const {
     return {};
 }
 
+Vec3 Media::roughTransmittance() const {
+    constexpr int kSteps = 3;
+    const float step = (to - from) / kSteps;
+    Vec3 thickness;
+    for (int k = 0; k < kSteps; ++k) {
+        const Coefficients c = at(from + (float(k) + 0.5F) * step);
+        thickness += (c.absorption + c.scattering) * step;
+    }
+    return each(thickness, [](float v) { return std::exp(-v); });
+}
+
 // Each colour goes another distance: one is asked, and weighed against what the others would have said.
 bool walk(const Medium& flesh, float far, Sampler& sampler, Ray& ray, Vec3& throughput) {
     const auto [pick, u, x, y] = sampler.next4();

@@ -20,6 +20,7 @@ public:
     };
     bool scatter(Sampler& sampler, Vec3& weight, Glow& glow, Event& event) const;
     Vec3 transmittance(Sampler& sampler) const;
+    Vec3 roughTransmittance() const; // without noise
     // The volumes that one would say to see along the ray, and where they begin to hide what lies behind.
     std::vector<std::pair<float, const Volume*>> seen() const;
     float front() const { return from; }
