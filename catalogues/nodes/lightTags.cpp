@@ -36,7 +36,8 @@ constexpr auto kEmissionRows = rows({
     {.kind = value, .label = "Normalize", .value = 1153, .init = true, .when = shownFor({0}),
      .pin = Pin::normalize, .flags = ifPin, .group = emissionGroup},
     {.kind = stored, .label = "Use light color", .value = useHostColor, .init = false, .group = emissionGroup,
-     .help = "Takes colour and brightness of the host's lamp; the power multiplies them."},
+     .help = "Takes colour and brightness of the host's lamp; the power multiplies them. For a texture, such as the "
+             "slide of a spot, switch it off."},
     {.kind = link, .label = "Texture", .link = texture, .missing = 0.7,
      .pin = Pin::emissionTexture,
      .group = emissionGroup},

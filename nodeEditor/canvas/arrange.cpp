@@ -42,7 +42,7 @@ BoxSet collectTree(const BoxGraph& canvas, GuiBox& root, Bool onlyNew) {
 // Below each of these boxes there is room for all that feeds it. Answers where that ends.
 Float arrangeInputs(const BoxGraph& canvas, GuiBox& box, const BoxSet& tree, std::vector<GuiBox*>& placed, BoxSet& done,
                     Int32 depth = 0) {
-    constexpr Float kColumnGap = 40, kGap = 10;
+    constexpr Float kColumnGap = 40, kLeastColumnGap = 20, kGap = 10;
     placed.push_back(&box);
     done.insert(&box);
     Float columnX = 0, nextY = 0, bottom = box.y + box.h;
@@ -53,7 +53,8 @@ Float arrangeInputs(const BoxGraph& canvas, GuiBox& box, const BoxSet& tree, std
             columnX = box.x - kColumnGap - source->w;
             nextY = height;
         }
-        source->setPosition(columnX, nextY);
+        const Float lastX = box.x - kLeastColumnGap - source->w; // a wider one must not reach over the box
+        source->setPosition(std::min(columnX, lastX), nextY);
         source->y += canvas.findRoom({source}, true, tree).y;
         nextY = arrangeInputs(canvas, *source, tree, placed, done, depth + 1) + kGap;
         bottom = std::max(bottom, nextY - kGap);

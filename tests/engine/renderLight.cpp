@@ -72,13 +72,13 @@ struct Lamp {
 };
 
 // Shines down in a cone of 60 degrees.
-NodeRef spot(float power) {
+NodeRef spot(float power, NodeRef texture = Node::color(kWhite)) {
     const auto cone = Node(NodeType::spotlightDistribution).set(Pin::outerAngle, 60.F);
     const auto emission = Node(NodeType::textureEmission)
                               .set(Pin::power, power)
                               .set(Pin::distribution, cone)
                               .set(Pin::surfaceBrightness, 1.F)
-                              .set(Pin::emissionTexture, Node::color(kWhite));
+                              .set(Pin::emissionTexture, texture);
     return Node(NodeType::spotLight)
         .set(Pin::innerAngleRatio, 0.75F)
         .set(Pin::spotMaterial, Node(NodeType::diffuseMaterial).set(Pin::emission, emission));
@@ -432,6 +432,21 @@ TEST(Lamps, SpotsHaveDoorsAndARoundOpening) {
         return mean(*seen({{Pin::leftDoor, 0.375F}, {Pin::doorHardness, hardness}})).x;
     };
     EXPECT_NEAR(light(0.6F) / light(0), 1, 0.06);
+}
+
+TEST(Lamps, SpotsThrowTheirPictureLikeASlide) {
+    const auto seen = [](const NodeRef& texture) {
+        Scene scene;
+        scene.width = scene.height = 32;
+        scene.objects = {wall(10, 10, material(NodeType::diffuseMaterial, Vec3{0.8F})),
+                         placed(spot(8, texture), {1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 1.2F})}; // down becomes -z
+        return scene.picture();
+    };
+    const PictureRef white = seen(Node::color(kWhite)), slide = seen(Node(NodeType::uvCoordinate));
+    const auto across = [&](int x) { return pixel(*slide, x, 16).x / pixel(*white, x, 16).x; };
+    EXPECT_NEAR(across(12), 0.3, 0.1);
+    EXPECT_NEAR(across(16), 0.5, 0.1);
+    EXPECT_NEAR(across(20), 0.7, 0.1);
 }
 
 // Nothing stands in the way of the light, and its fog is seen from the side.

@@ -224,6 +224,19 @@ TEST_F(NodeEditorTest, ArrangedBoxesAvoidOthers) {
     EXPECT_EQ(box(loose).x, place.x + 5);
 }
 
+TEST_F(NodeEditorTest, WideBoxesAreArrangedBesideWhatTheyFeed) {
+    auto* both = static_cast<BaseMaterial*>(BaseList2D::Alloc(pluginId::LumoraMixMaterial));
+    document->InsertMaterial(both);
+    auto* amount = static_cast<BaseShader*>(BaseList2D::Alloc(pluginId::FloatTexture));
+    insertShader(both, amount);
+    link(both, 1270, amount);
+    link(both, 1271, material);
+    g_nodeEditorDialog->showObjectGraph(both, true);
+    canvas->autoArrange(&box(both));
+    EXPECT_GT(box(material).w, box(amount).w);
+    EXPECT_LT(box(material).x + box(material).w, box(both).x);
+}
+
 TEST_F(NodeEditorTest, CopiesAreNewNodesWiredAsBefore) {
     link(mix, 1132, add(pluginId::RgbSpectrum, "Red"));
     noise->SetParameter(kPower, 0.25);

@@ -55,10 +55,24 @@ Point lampPoint(Vec3 position, Vec3 direction, Vec3 normal) {
     return p;
 }
 
-// Of an omni light its picture lies all around, of a distant one it is thrown like a slide, a metre wide.
+// Where a spot's light crosses its cone: from -1 to 1 to the right and up.
+Vec2 placeInCone(const Light& light, Vec3 way) {
+    const float half =
+                    std::sqrt(std::max(1e-6F, 1 - light.cosOuter * light.cosOuter)) / std::max(1e-3F, light.cosOuter),
+                along = std::max(1e-3F, dot(way, light.direction));
+    return {dot(way, light.across) / along / half, dot(way, light.up) / along / half};
+}
+
+// Of an omni light its picture lies all around. Others throw it like a slide: a spot as wide as its cone, a distant
+// light a metre wide.
 Point lampPoint(const Light& light, Vec3 from, Vec3 toLight) {
     const bool distant = light.distant();
     Point p = lampPoint(distant ? from : light.position, toLight, -toLight);
+    if (light.kind == Light::Kind::spot) {
+        const Vec2 place = placeInCone(light, -toLight);
+        p.uvw = {(place.x + 1) / 2, (place.y + 1) / 2, 0};
+        return p;
+    }
     const Vec3 way = distant ? from : -toLight;
     const float x = dot(way, light.across), y = dot(way, light.up), z = dot(way, cross(light.across, light.up));
     p.uvw = distant ? Vec3{x + 0.5F, y + 0.5F, 0}
@@ -68,12 +82,10 @@ Point lampPoint(const Light& light, Vec3 from, Vec3 toLight) {
 
 // The share of a spot's light that its cone and its doors let pass.
 float passed(const Light& light, Vec3 way) {
-    const float along = dot(light.direction, way), cone = smoothStep(light.cosOuter, light.cosInner, along);
+    const float cone = smoothStep(light.cosOuter, light.cosInner, dot(light.direction, way));
     if (!light.doors || cone <= 0) return cone;
-    const float half =
-                    std::sqrt(std::max(1e-6F, 1 - light.cosOuter * light.cosOuter)) / std::max(1e-3F, light.cosOuter),
-                x = dot(way, light.across) / along / half, y = dot(way, light.up) / along / half;
-    const float sides[] = {x, -x, y, -y}, soft = std::max(1e-3F, light.doors->hardness) / 2;
+    const Vec2 place = placeInCone(light, way);
+    const float sides[] = {place.x, -place.x, place.y, -place.y}, soft = std::max(1e-3F, light.doors->hardness) / 2;
     float share = cone;
     for (int i = 0; i < 4; ++i)
         share *= 1 - smoothStep(light.doors->open[i] - soft, light.doors->open[i] + soft, sides[i]);
