@@ -175,6 +175,20 @@ TEST(Displacement, SharesTheMemory) {
     EXPECT_LE(count(), 1024);
 }
 
+// Many pebbles become coarser, and the ground below them stays as it is.
+TEST(Displacement, StaysFineOnWhatIsLarge) {
+    const auto relief = [](float detail) {
+        return displaced(byTexture(Node(NodeType::noiseTexture), 0.2F).set(Pin::levelOfDetail, detail));
+    };
+    Scene scene;
+    scene.objects = {wall(50, 50, relief(8))};
+    const auto groundTriangles = [&] { return worldOf(scene)->looks.front().shape->triangleCount(); };
+    const std::size_t alone = groundTriangles();
+    const NodeRef rough = relief(1);
+    for (int i = 0; i < 300; ++i) scene.objects.push_back(cube(rough));
+    EXPECT_EQ(groundTriangles(), alone);
+}
+
 // A cube of 2 on a wall. Its upper side turns outwards near its edge, the wall turns away from the cube.
 TEST(RoundEdges, TurnNormalsNearEdges) {
     const struct {

@@ -230,8 +230,8 @@ private:
     NodeRef lastTarget;                                               // keeps the keys of what is left from it alive
     const NodeState *environmentNode = nullptr, *visibleNode = nullptr;
     Sky sky, visibleSky;
-    std::size_t visited = 0; // nodes, in this build
-    int halvings = 0;        // see Refinement
+    std::size_t visited = 0;                            // nodes, in this build
+    std::unordered_map<const NodeState*, int> halvings; // of displaced meshes; see Refinement
     std::unique_ptr<TextureCompiler> textures;
     bool followsTime = false; // a texture that is kept looks different at another time
     std::shared_ptr<World> world;

@@ -176,20 +176,41 @@ void WorldBuilder::forgetLooks() {
     followsTime = false;
 }
 
-// So many displaced meshes may be as fine as they like. The steps are coarse, so that few edits make all of them anew.
+// The largest displaced meshes may be as fine as they like, for a ground shows more relief than the pebbles on it. The
+// steps are coarse, so that few edits make all of them anew.
 void WorldBuilder::shareMemory(const NodeState* geometry) {
     constexpr std::size_t kFree = 32;
     std::unordered_set<const NodeState*> met;
-    std::size_t count = 0;
-    const auto visit = [&](const auto& self, const NodeState* node, int depth) -> void {
+    std::vector<std::pair<const NodeState*, float>> meshes; // with the scale of what carries them
+    const auto visit = [&](const auto& self, const NodeState* node, float scale, int depth) -> void {
         if (!node || depth > kMaxDepth || !met.insert(node).second) return;
-        if (node->type == NodeType::mesh)
-            count += !refinementOf(*node, 0).empty();
-        else
-            for (std::size_t i = 0; i < node->inputs.size(); ++i) self(self, node->inputAt(i), depth + 1);
+        if (node->type == NodeType::mesh) {
+            if (!refinementOf(*node, 0).empty()) meshes.emplace_back(node, scale);
+            return;
+        }
+        if (const AttributeData* data = node->attribute(Attribute::transforms))
+            if (const auto matrices = array<float>(data); matrices.size() >= 12) {
+                const Affine place = matrixAt(matrices, data->times, 0, frame.shutterOpen);
+                scale *= std::max({length(place.x), length(place.y), length(place.z)});
+            }
+        for (std::size_t i = 0; i < node->inputs.size(); ++i) self(self, node->inputAt(i), scale, depth + 1);
     };
-    visit(visit, geometry, 0);
-    halvings = std::bit_width(count / kFree);
+    visit(visit, geometry, 1, 0);
+    halvings.clear();
+    if (meshes.size() < kFree) return;
+
+    std::map<int, std::vector<const NodeState*>, std::greater<>> bySize; // in powers of two
+    for (const auto& [mesh, scale] : meshes) {
+        const auto points = array<float>(*mesh, Attribute::points);
+        Bounds box;
+        for (std::size_t i = 0; i + 2 < points.size(); i += 3) box.add({points[i], points[i + 1], points[i + 2]});
+        bySize[box.empty() ? 0 : std::ilogb(scale * length(box.high - box.low))].push_back(mesh);
+    }
+    std::size_t count = 0;
+    for (const auto& [size, alike] : bySize) {
+        count += alike.size();
+        for (const NodeState* mesh : alike) halvings[mesh] = std::bit_width(count / kFree);
+    }
 }
 
 void WorldBuilder::collect(const NodeState* node, const ObjectLayer& layer, Leaves& leaves, int depth) {
@@ -360,7 +381,7 @@ std::shared_ptr<const Shape> WorldBuilder::shapeOf(const NodeState& node) {
     }
     const Shutter shutter{frame.shutterOpen, frame.shutterClose, frame.time};
     Refinement refinement = refinementOf(node, frame.mostSubdivisions);
-    if (!refinement.displacements.empty()) refinement.halvings = halvings;
+    if (const auto shared = halvings.find(&node); shared != halvings.end()) refinement.halvings = shared->second;
     std::shared_ptr<const Shape>& shape =
         shapes[{Shape::source(node), Shape::moves(node) ? shutter : Shutter{}, refinement}];
     if (!shape) {
