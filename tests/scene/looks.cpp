@@ -349,6 +349,24 @@ TEST_F(Looks, OfClonesAreSeenInCopiesToo) {
     EXPECT_EQ(colors(), "rrbb");
 }
 
+// What a cloner copies does not show by itself, nor does it in an instance.
+TEST_F(Looks, OfACopiedClonerAreItsClonesAlone) {
+    BaseObject* effector = add(BaseObject::Alloc(objectType::Obaseeffector));
+    effector->SetParameter(effectorParam::offset, Vector(0, 100, 0));
+    InExcludeData effectors;
+    effectors.InsertObject(effector);
+    BaseObject* cloner = add(BaseObject::Alloc(objectType::cloner));
+    cloner->SetRelPos({0, 1000, 400});
+    cloner->GetDataInstance()->SetCustomData(clonerParam::clonerEffectors, effectors);
+    cloner->GetDataInstance()->SetInt32(clonerParam::count, 1);
+    cover(addFields(cloner), addMaterial(kRed));
+    addInstance(cloner, {0, -50, 400});
+    send();
+    const EnginePicture picture = render();
+    EXPECT_EQ(colorAt(picture, -20, 50), 'r');
+    EXPECT_NE(colorAt(picture, -20, -50), 'r');
+}
+
 // Whoever turns with the sky sees what they saw before.
 TEST_F(Looks, OfASkyTurnWithIt) {
     const TestHome home;
