@@ -1,5 +1,7 @@
 // The scene in a folder of its own, with all files that it uses: it looks the same wherever the folder goes.
+#include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
+#include "core/files/imageSequence.h"
 #include "core/files/nodeFiles.h"
 #include "core/files/texturePath.h"
 #include "core/liveRender.h"
@@ -25,6 +27,12 @@ struct UsedFile {
     String path;   // where it lies
 };
 
+// After "Save as" into another folder images still show: from where they were found before.
+String findImage(const BaseDocument& document, const AssetData::Asset& asset) {
+    if (!asset.owner || asset.owner->GetType() != pluginId::ImageTexture || isBitmapSequence(asset.owner)) return {};
+    return getImageTexturePath(&document, asset.owner);
+}
+
 // What cannot be found or read goes to `missing`.
 std::vector<UsedFile> findFiles(BaseDocument& document, std::set<std::string>& missing) {
     AssetData assets;
@@ -37,7 +45,8 @@ std::vector<UsedFile> findFiles(BaseDocument& document, std::set<std::string>& m
     for (const AssetData::Asset& asset : assets.GetAssets()) {
         const std::string name = asset.file.GetString().ToUtf8();
         if (!seen.insert(name).second) continue;
-        const String path = resolveTexturePath(&document, asset.file, {}, true);
+        String path = resolveTexturePath(&document, asset.file, {}, true);
+        if (!GeFExist(path)) path = findImage(document, asset);
         if (GeFExist(path) && BaseFile().Open(path))
             files.push_back({asset.file, path});
         else

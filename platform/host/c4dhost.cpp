@@ -560,12 +560,16 @@ void run(const Options& options) {
         InsertDocument(BaseDocument::Alloc());
     else if (!LoadFile(Filename(std::filesystem::absolute(options.scene).string()), &error))
         throw Failure{error.ToUtf8()};
-    BaseDocument& document = *GetActiveDocument();
-    prepare(document, options);
+    const BaseDocument* const first = GetActiveDocument();
+    prepare(*GetActiveDocument(), options);
     Actions(options.actions).run();
-    if (options.live.empty() && options.render.empty() && options.actions.empty()) listScene(document);
-    if (!options.live.empty() && !quitAsked()) renderLive(document, options);
-    if (!options.render.empty() && !quitAsked()) renderFrames(document, options);
+    if (!quitAsked()) {
+        BaseDocument& document = *GetActiveDocument();
+        if (&document != first) prepare(document, options); // which took its place
+        if (options.live.empty() && options.render.empty() && options.actions.empty()) listScene(document);
+        if (!options.live.empty()) renderLive(document, options);
+        if (!options.render.empty()) renderFrames(document, options);
+    }
     if (const std::string failure = findFailure(); !failure.empty()) throw Failure{failure};
 }
 

@@ -15,7 +15,7 @@ public:
     void visit(BaseObject* object, BaseObject* generator, Int32 index, const ObjectSettings& above) {
         const Bool isTop = object == top;
         // Below a generator's input all is marked as one.
-        const Bool tellsInputs = !(top->GetInfo() & infoFlag::usedByGenerator);
+        const Bool tellsInputs = !isGeneratorInput(top);
         if (!isTop && tellsInputs && isGeneratorInput(object)) return;
         ObjectSettings record = above;
         if (!isTop) record.globalMatrix = above.globalMatrix * object->GetMl();

@@ -1,5 +1,6 @@
 // The scene with its files, in a folder of its own.
 #include "core/dialogs.h"
+#include "core/files/texturePath.h"
 #include "core/liveRender.h"
 #include "platform/host/windows/questions.h"
 #include "tests/support/module.h"
@@ -113,6 +114,20 @@ TEST_F(SaveProjectTest, LooksTheSameInAFolderWithOtherFiles) {
     answerFile(Filename(home.path + "/film"));
     saveProject();
     EXPECT_EQ(render(), before);
+}
+
+// The live render has found its image before.
+TEST_F(SaveProjectTest, LooksTheSameAfterASaveIntoAnotherFolder) {
+    std::ofstream(home.path + "/scene/near.c4d") << "scene 1\nmaterial \"Lumora material\" { 2517 = @image "
+                                                    "shader \"Image texture\" @image { 1100 = \"near.png\" } }";
+    openFile(home.path + "/scene/near.c4d");
+    BaseDocument* document = GetActiveDocument();
+    BaseShader* image = document->GetFirstMaterial()->GetFirstShader();
+    EXPECT_TRUE(GeFExist(getImageTexturePath(document, image)));
+    document->SetDocumentPath(Filename(home.path + "/one"));
+    answerFile(Filename(home.path + "/film"));
+    saveProject();
+    EXPECT_TRUE(fs::exists(home.path + "/film/tex/near.png"));
 }
 
 TEST_F(SaveProjectTest, TheOpenSceneStaysWhenItFails) {

@@ -3,6 +3,8 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
+#include <fstream>
 #include <set>
 #include <sstream>
 
@@ -99,6 +101,17 @@ TEST_P(HostVersionTest, EveryPluginRegistersInOrder) {
         if (!ownLibraries.contains(plugin)) found.push_back(plugin);
     }
     EXPECT_EQ(found, expected);
+}
+
+// "Save project" closes the scene and opens the saved one.
+TEST(HostProgram, RendersTheSceneThatIsOpenInTheEnd) {
+    const TestHome home;
+    const std::string scene = home.path + "/room.c4d", picture = home.path + "/room.png";
+    std::ofstream(scene) << "scene 1\nobject sphere {}";
+    output(kPlugins + "../bin/c4dhost --size 20x10 --samples 1 --frame 0 --window 11999 " + home.path +
+           "/viewer.png --step 'answer file " + home.path +
+           "/project' --step 'menu File' --step 'menu \"Save project...\"' --render " + picture + " " + scene);
+    EXPECT_TRUE(std::filesystem::exists(picture));
 }
 
 // ---- A host of another version

@@ -309,6 +309,7 @@ TEST_F(Looks, OfClonesAreSeenInCopiesToo) {
     material->SetParameter(nodes::universalMaterial::albedoLink, GeData(BaseLink(shader)));
     BaseObject* store = add(BaseObject::Alloc(objectType::null), nullptr, "store");
     BaseObject* effector = nullptr;
+    std::vector<PolygonObject*> fields;
     for (const Bool isStored : {false, true}) {
         effector = add(BaseObject::Alloc(objectType::Obaseeffector));
         effector->SetParameter(effectorParam::effectorColors, 1);
@@ -319,7 +320,8 @@ TEST_F(Looks, OfClonesAreSeenInCopiesToo) {
         cloner->SetRelPos({-50, isStored ? 1000.0 : 50, 400});
         cloner->GetDataInstance()->SetCustomData(clonerParam::clonerEffectors, effectors);
         cloner->GetDataInstance()->SetInt32(clonerParam::count, 2);
-        cover(addFields(cloner), material);
+        fields.push_back(addFields(cloner));
+        cover(fields.back(), material);
     }
     store->SetRenderMode(BaseObject::renderOff);
     addInstance(store, {0, -1050, 0});
@@ -335,6 +337,34 @@ TEST_F(Looks, OfClonesAreSeenInCopiesToo) {
     effector->SetParameter(effectorParam::color, Vector(0, 1, 0));
     update();
     EXPECT_EQ(colors(), "rrgg");
+
+    // Below a decal too.
+    for (PolygonObject* each : fields) cover(each, addMaterial(kRed, 0));
+    update();
+    EXPECT_EQ(colors(), "rrgg");
+    effector->SetParameter(effectorParam::color, Vector(0, 0, 1));
+    update();
+    EXPECT_EQ(colors(), "rrbb");
+    send();
+    EXPECT_EQ(colors(), "rrbb");
+}
+
+// What a cloner copies does not show by itself, nor does it in an instance.
+TEST_F(Looks, OfACopiedClonerAreItsClonesAlone) {
+    BaseObject* effector = add(BaseObject::Alloc(objectType::Obaseeffector));
+    effector->SetParameter(effectorParam::offset, Vector(0, 100, 0));
+    InExcludeData effectors;
+    effectors.InsertObject(effector);
+    BaseObject* cloner = add(BaseObject::Alloc(objectType::cloner));
+    cloner->SetRelPos({0, 1000, 400});
+    cloner->GetDataInstance()->SetCustomData(clonerParam::clonerEffectors, effectors);
+    cloner->GetDataInstance()->SetInt32(clonerParam::count, 1);
+    cover(addFields(cloner), addMaterial(kRed));
+    addInstance(cloner, {0, -50, 400});
+    send();
+    const EnginePicture picture = render();
+    EXPECT_EQ(colorAt(picture, -20, 50), 'r');
+    EXPECT_NE(colorAt(picture, -20, -50), 'r');
 }
 
 // Whoever turns with the sky sees what they saw before.
