@@ -1,6 +1,7 @@
 #include "render/rendering.h"
 
 #include "render/colorMath.h"
+#include "render/film/denoiser.h"
 #include "render/film/outputs.h"
 #include "render/world/nodeBuilder.h"
 

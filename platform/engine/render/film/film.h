@@ -74,8 +74,4 @@ private:
 
 std::uint32_t matteNumber(std::uint32_t id); // an id travels as a float: its bits must make a number
 
-// Removes noise: pixels take on their neighbours where surface and colour go on. `error` says how far each may be off.
-std::vector<float> denoise(std::vector<float> noisy, const std::vector<float>& albedo, const std::vector<float>& normal,
-                           const std::vector<float>& error, int width, int height, Workers& workers);
-
 } // namespace Lumora::Render
