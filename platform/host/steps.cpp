@@ -337,8 +337,11 @@ void dropOn(Words& words, Menus&) {
              "It takes no such thing.");
     else if (node)
         dropNodes(target.area(), *at, {node});
-    else
-        dropFile(target.area(), *at, Filename(name));
+    else {
+        const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
+        const bool isImage = image->Init(Filename(name)) == imageResult::IMAGERESULT_OK;
+        dropFile(target.area(), *at, Filename(name), isImage ? dragType::dragImage : dragType::dragFile);
+    }
 }
 
 void turnWheel(Words& words, Menus&) {

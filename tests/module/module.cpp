@@ -114,6 +114,16 @@ TEST(HostProgram, RendersTheSceneThatIsOpenInTheEnd) {
     EXPECT_TRUE(std::filesystem::exists(picture));
 }
 
+TEST(HostProgram, DropsPackagesIntoTheScene) {
+    const TestHome home;
+    const std::string package = home.path + "/room.ivex", saved = home.path + "/new.c4d";
+    std::ofstream(package) << "no image";
+    output(kPlugins + "../bin/c4dhost --window 11999 " + home.path + "/viewer.png --step 'drop 10608 5,5 " + package +
+           "' --save " + saved);
+    std::ifstream scene(saved);
+    EXPECT_NE(std::string(std::istreambuf_iterator<char>(scene), {}).find("\"room.ivex\" @"), std::string::npos);
+}
+
 // ---- A host of another version
 
 class OtherHostTest : public HostTest, public testing::WithParamInterface<Int32> {
