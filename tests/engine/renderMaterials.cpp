@@ -217,6 +217,25 @@ TEST(Materials, WhatStandsOnAShadowCatcherMirrorsItsShadow) {
     EXPECT_LT(luminance(mean(*scene.picture())), 0.5F);
 }
 
+// A low lamp gives the ground little light, so its shadow there is faint.
+TEST(Materials, ShadowCatchersAreAsDarkAsTheGroundWouldBe) {
+    const auto share = [](const NodeRef& ground) { // what is left in the shadow
+        const auto brightness = [&](bool shadow) {
+            Scene scene;
+            scene.surroundings = Vec3{1};
+            scene.fieldOfView = 5;
+            scene.samples = 256;
+            scene.objects = {wall(40, 40, ground), placed(ball(1, glowing(2000)), Render::at({29, 0, 6}))};
+            if (shadow) scene.objects.push_back(placed(ball(1, matte({0, 0, 0})), Render::at({9.7F, 0, 2})));
+            return luminance(mean(*scene.picture()));
+        };
+        return brightness(true) / brightness(false);
+    };
+    const float expected = share(matte({0.5F, 0.5F, 0.5F}));
+    EXPECT_LT(expected, 0.8F);
+    EXPECT_NEAR(share(Node(NodeType::shadowCatcherMaterial)), expected, 0.1F);
+}
+
 TEST(Materials, SwatchesShowTheirPlainColor) {
     constexpr int kSize = 4, kWithAlpha = 3;
     const struct {

@@ -589,14 +589,22 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, in
 
 // Where the catcher would be lit, the background stays; its shadow covers it.
 bool Integrator::catchShadow(Path& path, const Interaction& i) const {
+    // One of several lights is asked, each as often as its share in what arrives: a low sun less than a high one.
+    constexpr int kLights = 8;
     LightSample light;
-    const auto reaches = [&] { return light.pdf > 0 && dot(light.direction, i.facing()) > 0; };
-    constexpr int kTries = 4; // half of the light from all around comes from below the ground
-    for (int k = 0; k < kTries && !reaches(); ++k) {
-        const float pick = path.sampler.next();
-        light = sampleLight(world, world.lightChoice, i.point.position, path.ray.time, pick, path.sampler.next2());
+    float sum = 0;
+    const float first = path.sampler.next();
+    for (int k = 0; k < kLights; ++k) {
+        const float pick = (float(k) + first) / kLights;
+        const LightSample one =
+            sampleLight(world, world.lightChoice, i.point.position, path.ray.time, pick, path.sampler.next2());
+        const float cosine = dot(one.direction, i.facing());
+        if (!(one.pdf > 0) || cosine <= 0) continue;
+        const float share = luminance(one.radiance) * cosine / one.pdf;
+        sum += share;
+        if (path.sampler.next() * sum < share) light = one;
     }
-    if (!reaches()) return true;
+    if (!(light.pdf > 0)) return true;
     const float lit =
         luminance(visible(path, i.point.position, lifted(i.point, i.facing(), light.direction), light, path.inside));
     if (path.sampler.next() < lit) return true;
