@@ -51,7 +51,7 @@ static const Page kTasks[] = {
      .notes = {{"If",
                 {{"The label should have another shape than its polygons", "Drop a black and white image on it, and choose \"Assign To Opacity\": it vanishes where that is black."},
                  {"The bottle has no polygons for a label", "Give the bottle a second texture tag with the label's material: flat projection, \"Tile\" off, and its frame where the label should be."},
-                 {"The bottle should be cut out, with its shadow", "Give the ground the host's material \"Shadow catcher material\". In the settings window of the viewer, switch \"Alpha channel\" on and \"Keep environment\" off, and save the frame as PNG."},
+                 {"The bottle should be cut out, with its shadow", "Give the ground the host's material \"Shadow catcher material\". In the settings window of the viewer, switch \"Alpha channel\" on and \"Keep environment\" off, and save the frame as PNG. If the shadow is too dark over a photograph, blend the two in linear colours."},
                  {"There is another version", "Drop it on the label, and choose \"Assign To Diffuse\"."},
                  {"The image lies askew or too large", "In the host's texture tag, let it lie by texture coordinates (UVW)."},
                  {"One colour shows in place of the image", "The object has no texture coordinates. In the host's texture tag, choose the cubic projection."}}}}},
