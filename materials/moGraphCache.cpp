@@ -6,16 +6,14 @@
 #include "core/objects/objectSettings.h"
 #include "core/objects/objectWalk.h"
 #include "materials/matManager.h"
-#include "materials/stackedMaterial.h"
 #include "materials/toEngine/shaderTranslation.h"
 #include "res/description/LumoraObjectTag.h"
 
 #include <algorithm>
 #include <span>
-#include <unordered_map>
 #include <unordered_set>
 
-using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+using Lumora::ApiNode, Lumora::Attribute, Lumora::Pin;
 
 std::unique_ptr<MoGraphCache> moGraphCache;
 
@@ -110,10 +108,6 @@ ApiNode* imageOf(const NodeCacheEntry& entry) {
     }
 }
 
-std::uintptr_t markOf(const NodeCacheEntry& entry) {
-    return reinterpret_cast<std::uintptr_t>(entry.shader.get());
-}
-
 } // namespace
 
 void MoGraphCache::clear() {
@@ -173,29 +167,17 @@ void MoGraphCache::updateCloneTextures(Int32 linearWorkflow) {
         }
         collectMaterials(cloner->object, materials);
     }
-    const auto show = [&](ApiNode& image, const std::vector<Vector>* shown) {
-        shown ? uploadCloneColors(image, *shown, kImageWidth, totalClones / kImageWidth + 1) : resetCloneColors(image);
-    };
     std::unordered_set<const MatRecord*> colored;
     for (const BaseMaterial* material : materials) colored.insert(matMngr->findRecord(material));
-    std::unordered_map<std::uintptr_t, const std::vector<Vector>*> stacked; // by shader; null: white
     for (const auto& record : matMngr->records)
         for (const NodeCacheEntry& entry : record->nodes) {
             ApiNode* image = imageOf(entry);
-            if (!image) continue;
-            const Bool chooses = entry.shader->GetType() == shaderType::moGraphMultiShader;
-            const std::vector<Vector>* shown = !colored.contains(record.get()) ? nullptr : chooses ? &choices : &colors;
-            show(*image, shown);
-            if (record->stacked) stacked[markOf(entry)] = shown;
+            const Bool chooses = image && entry.shader->GetType() == shaderType::moGraphMultiShader;
+            if (image && colored.contains(record.get()))
+                uploadCloneColors(*image, chooses ? choices : colors, kImageWidth, totalClones / kImageWidth + 1);
+            else if (image)
+                resetCloneColors(*image);
         }
-    if (stacked.empty()) return;
-    for (ApiNode* image : findStackedNodes(NodeType::instanceColor))
-        if (const auto found = stacked.find(image->pluginData()); found != stacked.end()) show(*image, found->second);
-}
-
-void MoGraphCache::markImages(const MatRecord& part) {
-    for (const NodeCacheEntry& entry : part.nodes)
-        if (ApiNode* image = imageOf(entry)) image->setPluginData(markOf(entry));
 }
 
 std::vector<MoGraphCache::Pixel> MoGraphCache::toPixels(const std::vector<Vector>& colors, Int32 width, Int32 height) {

@@ -9,7 +9,6 @@
 #include <memory>
 #include <vector>
 
-struct MatRecord;
 struct ObjectSettings;
 
 class MoGraphCache {
@@ -29,7 +28,6 @@ public:
     const Cloner* find(const BaseObject* object) const;
     Bool hasActiveCloners() const { return !cloners.empty(); }
     void updateCloneTextures(Int32 linearWorkflow); // the colours of all clones, for the engine
-    static void markImages(const MatRecord& part);  // of a stack, so that they are found there
 
     static constexpr Int32 kImageWidth = 100;
     using Pixel = std::array<Float32, 4>;

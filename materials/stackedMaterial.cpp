@@ -9,7 +9,6 @@
 #include "core/numberText.h"
 #include "core/objects/objectSettings.h"
 #include "materials/matManager.h"
-#include "materials/moGraphCache.h"
 #include "materials/toEngine/colorNodes.h"
 
 #include <algorithm>
@@ -262,7 +261,6 @@ private:
         record.init(source, node, type, false);
         record.graph = own;
         matMngr->convertMat(source, record);
-        MoGraphCache::markImages(record);
         if (!masked && tag == onMesh) return node;
         std::vector<const ApiNode*> tiled;
         for (const NodeCacheEntry& entry : record.nodes) {
@@ -404,31 +402,6 @@ std::vector<BaseMaterial*> getStackedMaterials(const ApiNode* output) {
             materials.push_back(static_cast<BaseMaterial*>(material));
     }
     return materials;
-}
-
-std::vector<ApiNode*> findStackedNodes(NodeType type) {
-    std::vector<ApiNode*> nodes;
-    const auto forEachItem = [](const ApiNodeGraph* graph, const auto& take) {
-        Lumora::ApiItemArray items;
-        if (graph) graph->getOwnedItems(items);
-        for (Int32 i = 0; i < itemArraySize(items); ++i) take(itemArrayItems(items)[i]);
-    };
-    forEachItem(Lumora::ApiProjectManager::rootNodeGraph(), [&](Lumora::ApiItem* stack) {
-        if (!stack->isGraph() || stack->pluginData() != kStackedGraphMark) return;
-        forEachItem(stack->toGraph(), [&](Lumora::ApiItem* material) {
-            if (!material->isGraph()) return;
-            forEachItem(material->toGraph(), [&](Lumora::ApiItem* item) {
-                ApiNode* const node = item->toNode();
-                if (!node) return;
-                if (node->type() == type) nodes.push_back(node);
-                for (Int32 pin = 0; pin < node->pinCount(); ++pin) // nodes may have others inside
-                    if (ApiNode* const inner = node->connectedNodeIx(pin);
-                        inner && !inner->graphOwned() && inner->type() == type)
-                        nodes.push_back(inner);
-            });
-        });
-    });
-    return nodes;
 }
 
 BaseTag* getMeshTag(const TextureSelection& selection) {

@@ -19,9 +19,6 @@ BaseTag* getMeshTag(const TextureSelection& selection);
 // What is laid over each other behind such an input, the uppermost first; none: something else.
 std::vector<BaseMaterial*> getStackedMaterials(const Lumora::ApiNode* output);
 
-// Of this type, in the materials of all stacks.
-std::vector<Lumora::ApiNode*> findStackedNodes(Lumora::NodeType type);
-
 // Puts the tags of the selection on the mesh's input at `pin`, the first one below.
 void createStackedMaterial(const ObjectSettings& record, const TextureSelection& selection, Lumora::ApiNode& mesh,
                            Int32 pin);

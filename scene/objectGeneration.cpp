@@ -1,7 +1,6 @@
 // Brings the engine in step with what the last check of the scene found.
 #include "core/flags.h"
 #include "core/log.h"
-#include "materials/matManager.h"
 #include "materials/moGraphCache.h"
 #include "scene/engineScene.h"
 #include "scene/geometry/geometryNodes.h"
@@ -141,8 +140,6 @@ Bool EngineScene::generateObjects(BaseDocument* document, Bool perObject, Bool m
     changed |= generation.buildParticles();
     changed |= generation.buildHair();
     generation.forgetOldMotion();
-    if (matMngr->cloneTexturesPending.exchange(false)) // for materials that were laid over each other
-        moGraphCache->updateCloneTextures(matMngr->linearWorkflow);
     pendingChanges = 0;
     generatedFrames = generation.getFrames();
     meshTimer.stop();

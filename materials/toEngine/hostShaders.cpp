@@ -175,25 +175,27 @@ ApiNode* translateColorTimesTexture(const ShaderCall& call) {
 // ---- Clones
 
 // White until the check pass fills in the colours of the clones.
-void awaitCloneColors(const ShaderCall& call, ApiNode& node) {
-    if (node.getInt2(Attribute::pixelSize).x == 0) MoGraphCache::resetCloneColors(node);
+ApiNode* makeCloneColors(const ShaderCall& call, Int32 slot = 0) {
+    if (ApiNode* const present = call.isDisabled() ? nullptr : call.findCloneColors(slot)) return present;
+    ApiNode* const node = makeNode(call, NodeType::instanceColor, slot);
+    if (!node) return nullptr;
+    if (node->getInt2(Attribute::pixelSize).x == 0) MoGraphCache::resetCloneColors(*node);
     call.manager.cloneTexturesPending = true;
+    return node;
 }
 
 ApiNode* translateCloneColor(const ShaderCall& call) {
-    ApiNode* node = makeNode(call, NodeType::instanceColor);
-    if (node) awaitCloneColors(call, *node);
-    return node;
+    return makeCloneColors(call);
 }
 
 // One of several shaders for each clone.
 ApiNode* translateCloneShaders(const ShaderCall& call) {
     using namespace moGraphMultiShaderParam;
-    constexpr Int32 kMost = 100;
+    constexpr Int32 kMost = 100, kChoice = 1; // the second node of the shader
     ApiNode* node = makeNode(call, NodeType::gradientTexture);
     if (!node) return nullptr;
     const Int32 number = std::clamp(getPrmInt(call.shader, count, 0), 0, kMost);
-    if (ApiNode* colors = getInnerNode(*node, Pin::input, NodeType::instanceColor)) awaitCloneColors(call, *colors);
+    connectNode(*node, Pin::input, makeCloneColors(call, kChoice));
     if (setAttribute(*node, Attribute::knotCount, number)) node->evaluate();
     ApiNode *first = nullptr, *last = nullptr;
     for (Int32 i = 0, place = node->staticPinCount(); i < number; ++i, place += 2) {

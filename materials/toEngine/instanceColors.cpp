@@ -222,6 +222,7 @@ BaseList2D* getSource(const MatManager& manager, const BaseShader* shader) {
 ApiNode* translateInstanceColor(const ShaderCall& call) {
     auto& [manager, record, shader, owner, pin] = call;
     if (call.isDisabled()) return nullptr;
+    if (ApiNode* const present = call.findCloneColors()) return present;
     BaseList2D* source = getSource(manager, shader);
     if (source) record.hasInstanceColor = true;
     logMsg(LOG_MAT, "IMAGE=" + getPrmString(shader, file::fileText));

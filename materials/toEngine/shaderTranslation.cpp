@@ -54,6 +54,13 @@ ApiNode* ShaderCall::makeNode(const nodes::Node& table, Int32 kind) const {
                       [&] { return owner->createInternalIx(index, type); });
 }
 
+ApiNode* ShaderCall::findCloneColors(Int32 slot) const {
+    MatRecord* const original = manager.findRecord(record.material);
+    if (!original || original == &record) return nullptr;
+    const NodeCacheEntry* entry = original->findNode(NodeType::instanceColor, shader, slot);
+    return entry ? entry->item->toNode() : nullptr;
+}
+
 ApiNode* translateByTable(const ShaderCall& call, const nodes::Node& table, NodeTranslation::RowHook hook) {
     if (call.isDisabled()) {
         if (table.passLink < 0) return nullptr;

@@ -41,6 +41,10 @@ struct ShaderCall {
     Lumora::ApiNode* takeTexture(Int32 link) const;                    // the node of an input that takes textures
     Bool isDisabled() const;
     Lumora::ApiNode* makeNode(const nodes::Node& table, Int32 kind) const;
+
+    // Materials that lie over each other have a copy for each object. The colours of all clones are there once, in the
+    // material itself.
+    Lumora::ApiNode* findCloneColors(Int32 slot = 0) const;
 };
 
 // A shader type that its table does not tell all about.

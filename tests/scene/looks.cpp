@@ -1,5 +1,6 @@
 // What the picture shows of materials on objects, whichever way these were sent.
 #include "catalogues/nodes/ids.h"
+#include "catalogues/nodes/instanceColor.h"
 #include "catalogues/pluginIds.h"
 #include "core/nodes/shaderLink.h"
 #include "core/updates.h"
@@ -347,6 +348,45 @@ TEST_F(Looks, OfClonesAreSeenInCopiesToo) {
     EXPECT_EQ(colors(), "rrbb");
     send();
     EXPECT_EQ(colors(), "rrbb");
+}
+
+// Thousands of clones may have a decal; their colours are sent once.
+TEST_F(Looks, OfClonesBelowDecalsShareTheirColours) {
+    BaseObject* effector = add(BaseObject::Alloc(objectType::Obaseeffector));
+    effector->SetParameter(effectorParam::effectorColors, 1);
+    effector->SetParameter(effectorParam::color, Vector(1, 0, 0));
+    InExcludeData effectors;
+    effectors.InsertObject(effector);
+    BaseMaterial* const decal = addMaterial(kBlue, 0);
+    constexpr Int32 kShaders[] = {shaderType::moGraphColorShader, pluginId::InstanceColor};
+    for (const Int32 type : kShaders) {
+        BaseObject* cloner = add(BaseObject::Alloc(objectType::cloner));
+        cloner->SetRelPos({-50, type == kShaders[0] ? 50.0 : -50.0, 400});
+        cloner->GetDataInstance()->SetCustomData(clonerParam::clonerEffectors, effectors);
+        cloner->GetDataInstance()->SetInt32(clonerParam::count, 2);
+        BaseMaterial* material = addMaterial(kBlue);
+        BaseShader* shader = addShaderToLink(material, nodes::universalMaterial::albedoLink, type);
+        if (type == pluginId::InstanceColor) {
+            shader->SetParameter(nodes::instanceColor::source, 1);
+            shader->SetParameter(nodes::instanceColor::sourceLink, GeData(BaseLink(cloner)));
+        }
+        PolygonObject* fields = addFields(cloner);
+        cover(fields, material);
+        cover(fields, decal);
+    }
+    const auto colors = [&] {
+        const EnginePicture picture = render();
+        std::string text;
+        for (const Float y : {50, -50})
+            for (const Float x : {-70, 70}) text += colorAt(picture, x, y);
+        return text;
+    };
+    send();
+    EXPECT_EQ(colors(), "rrrr");
+    effector->SetParameter(effectorParam::color, Vector(0, 1, 0));
+    update();
+    EXPECT_EQ(colors(), "gggg");
+    EXPECT_EQ(nodesOf(Lumora::NodeType::instanceColor).size(), std::size(kShaders));
 }
 
 // What a cloner copies does not show by itself, nor does it in an instance.
