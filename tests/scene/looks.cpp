@@ -128,6 +128,23 @@ TEST_F(Looks, OfAWholeSceneAreTheSameEitherWay) {
     }
 }
 
+TEST_F(Looks, OfTexturesRepeatOnAFloor) {
+    BaseObject* floor = add(BaseObject::Alloc(objectType::floor), nullptr, "floor");
+    floor->SetRelPos({0, -100, 0});
+    BaseMaterial* material = addMaterial(kRed);
+    addShaderToLink(material, nodes::universalMaterial::albedoLink, pluginId::ChecksMixTexture);
+    cover(floor, material);
+    BaseObject* sun = add(BaseObject::Alloc(objectType::light), nullptr, "sun");
+    sun->SetParameter(lightParam::type, Int32(lightType::distant));
+    sun->SetRelRot({0, -1, 0});
+    send();
+    const EnginePicture picture = render();
+    Int32 borders = 0;
+    for (std::uint32_t x = 1, y = kSize * 7 / 8; x < kSize; ++x)
+        borders += std::abs(picture.at(x, y).x - picture.at(x - 1, y).x) > 0.1F;
+    EXPECT_GT(borders, 2);
+}
+
 // An object shares its power out over what glows of it, however much lies around that.
 TEST_F(Looks, OfGlowingObjectsAreAsBrightEitherWay) {
     BaseMaterial* material = addMaterial({});

@@ -307,8 +307,8 @@ AttributeRef data(std::vector<std::int32_t> values) {
     return std::make_shared<const AttributeData>(AttributeData{std::move(values), 1, {}});
 }
 
-// A mesh of quads, each with the whole unit square as texture coordinates.
-std::shared_ptr<const Shape> quads(std::vector<float> points, std::vector<std::int32_t> indices) {
+// A mesh of quads, each with so many tiles of its textures in each direction.
+std::shared_ptr<const Shape> quads(std::vector<float> points, std::vector<std::int32_t> indices, float tiles = 1) {
     NodeState node;
     node.type = NodeType::mesh;
     std::vector<std::int32_t> uvIndices;
@@ -317,16 +317,16 @@ std::shared_ptr<const Shape> quads(std::vector<float> points, std::vector<std::i
     node.attributes = {{Attribute::points, data(std::move(points), 3)},
                        {Attribute::verticesPerPolygon, data(std::vector<std::int32_t>(indices.size() / 4, 4))},
                        {Attribute::pointIndices, data(std::move(indices))},
-                       {Attribute::uvws, data({0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0}, 3)},
+                       {Attribute::uvws, data({0, 0, 0, tiles, 0, 0, tiles, tiles, 0, 0, tiles, 0}, 3)},
                        {Attribute::uvwIndices, data(std::move(uvIndices))}};
     return Shape::mesh(node, {});
 }
 
 } // namespace
 
-std::shared_ptr<const Shape> Shape::quad(float width, float height) {
+std::shared_ptr<const Shape> Shape::quad(float width, float height, float tiles) {
     const float x = width / 2, y = height / 2;
-    return quads({-x, -y, 0, x, -y, 0, x, y, 0, -x, y, 0}, {0, 1, 2, 3});
+    return quads({-x, -y, 0, x, -y, 0, x, y, 0, -x, y, 0}, {0, 1, 2, 3}, tiles);
 }
 
 std::shared_ptr<const Shape> Shape::box(Vec3 a, Vec3 b) {

@@ -58,9 +58,10 @@ public:
     static std::shared_ptr<const Shape> mesh(const NodeState& node, const Shutter& shutter, FineMesh fine = {});
     static bool moves(const NodeState& mesh);
     static std::shared_ptr<const Shape> sphere(float radius);
-    static std::shared_ptr<const Shape> quad(float width, float height); // around the origin, faces +z
-    static std::shared_ptr<const Shape> box(Vec3 low, Vec3 high);        // a closed hull with outward normals
-    static std::vector<AttributeRef> source(const NodeState& mesh);      // the attributes that mesh() reads
+    // Around the origin, faces +z. Textures repeat so many times in each direction.
+    static std::shared_ptr<const Shape> quad(float width, float height, float tiles = 1);
+    static std::shared_ptr<const Shape> box(Vec3 low, Vec3 high);   // a closed hull with outward normals
+    static std::vector<AttributeRef> source(const NodeState& mesh); // the attributes that mesh() reads
 
     Shape() = default;
     ~Shape();

@@ -12,8 +12,8 @@ namespace Lumora::Render {
 
 namespace {
 
-constexpr int kMaxDepth = 100; // of groups within groups
-constexpr float kFloorSize = 2000;
+constexpr int kMaxDepth = 100;                                // of groups within groups
+constexpr float kFloorSize = 2000;                            // in metres, and in tiles of its textures
 constexpr Affine kFlat{{1, 0, 0}, {0, 0, -1}, {0, 1, 0}, {}}; // z becomes up
 
 // The way from one rotation to another.
@@ -371,7 +371,7 @@ std::shared_ptr<const Shape> WorldBuilder::shapeOf(const NodeState& node) {
     case NodeType::sdfSphere:
         return Shape::sphere(number(node, Pin::radius));
     case NodeType::floorPlane:
-        return Shape::quad(kFloorSize, kFloorSize);
+        return Shape::quad(kFloorSize, kFloorSize, kFloorSize);
     case NodeType::sdfBox: {
         const Vec3 half = Vec3{number(node, Pin::width), number(node, Pin::height), number(node, Pin::depth)} / 2;
         return Shape::box(-half, half);
