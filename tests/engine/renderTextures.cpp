@@ -4,6 +4,7 @@
 #include "platform/engine/render/renderer.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <fstream>
 
@@ -275,6 +276,37 @@ TEST(Textures, ReadALampsMeasuredLight) {
     EXPECT_NEAR(towards(0), 1, 0.03);
     EXPECT_NEAR(towards(45), 0.5, 0.03);
     EXPECT_NEAR(towards(120), 0, 0.001);
+}
+
+// A hundred labelled bottles need one label.
+TEST(Textures, OfTheSameFileShareItsImage) {
+    const std::string path = testing::TempDir() + "/shared" + std::to_string(getpid()) + ".ies";
+    const auto write = [&](const char* angles) {
+        std::ofstream(path) << "IESNA\nTILT=NONE\n1 1000 1 2 1 1 2 0 0 0\n1 1 10\n" << angles << "\n0\n200 100\n";
+    };
+    ImageCache images;
+    AttributeRef name; // of the last one
+    const auto read = [&] {
+        name = attributeData(std::vector<std::string>{path});
+        const NodeRef node = Node(NodeType::imageTexture).set(Attribute::fileName, name);
+        return images.get(*node, Image::Curve::none, 1);
+    };
+    write("0 90");
+    auto first = read(), second = read();
+    ASSERT_TRUE(first);
+    EXPECT_EQ(first, second);
+    EXPECT_EQ(images.bytes(), first->bytes());
+    read();
+    images.dropUnused();
+    EXPECT_EQ(name.use_count(), 1) << "what is gone is forgotten while others use the file";
+    write("0 180");
+    EXPECT_NE(read(), first);
+    first.reset();
+    images.dropUnused();
+    EXPECT_EQ(images.bytes(), second->bytes());
+    second.reset();
+    images.dropUnused();
+    EXPECT_EQ(images.bytes(), 0U);
 }
 
 TEST(Textures, NormalMapsAreFlatterTheWeakerTheyAre) {

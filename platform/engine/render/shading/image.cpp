@@ -180,6 +180,15 @@ Texel Image::at(float u, float v, Borders borders) const {
     return between(u, v, columns, rows, borders, [this](int column, int row) { return pixel(column, row); });
 }
 
+ImageCache::FileState ImageCache::stateOf(const NodeState& node, std::size_t file) {
+    const auto files = array<std::string>(node, Attribute::fileName);
+    if (!array<std::uint8_t>(node, Attribute::pixelData).empty() || file >= files.size()) return {};
+    std::error_code error;
+    FileState state{files[file], std::filesystem::last_write_time(files[file], error)};
+    if (!error) state.size = std::filesystem::file_size(files[file], error);
+    return error ? FileState() : state;
+}
+
 std::shared_ptr<const Image> ImageCache::get(const NodeState& node, Image::Curve curve, float gamma, std::size_t file) {
     std::vector<AttributeRef> source;
     for (const Attribute id : kSource) source.push_back(node.attributeRef(id));
@@ -187,28 +196,47 @@ std::shared_ptr<const Image> ImageCache::get(const NodeState& node, Image::Curve
     for (const Entry& entry : entries)
         if (entry.source == source && entry.curve == curve && entry.gamma == gamma && entry.file == file)
             return entry.image;
-    entries.push_back({std::move(source), curve, gamma, file, Image::load(node, curve, gamma, file)});
+    const FileState state = stateOf(node, file);
+    const auto same = std::find_if(entries.begin(), entries.end(), [&](const Entry& entry) {
+        return !state.path.empty() && entry.read == state && entry.curve == curve && entry.gamma == gamma;
+    });
+    std::shared_ptr<const Image> image;
+    if (same == entries.end()) {
+        image = Image::load(node, curve, gamma, file);
+    } else { // with a count of its own, which tells when this entry is no longer used
+        const auto shared = std::make_shared<const std::shared_ptr<const Image>>(same->image);
+        image = {shared, shared->get()};
+    }
+    entries.push_back({std::move(source), curve, gamma, file, state, std::move(image)});
     return entries.back().image;
+}
+
+std::set<const Image*> ImageCache::distinct() const {
+    std::set<const Image*> images;
+    for (const Entry& entry : entries)
+        if (entry.image) images.insert(entry.image.get());
+    return images;
 }
 
 void ImageCache::dropUnused() {
     const std::lock_guard lock(mutex);
-    std::erase_if(entries, [](const Entry& entry) { return entry.image && entry.image.use_count() == 1; });
+    // Who shares an image comes after the one that has read it.
+    for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry)
+        if (entry->image && entry->image.use_count() == 1) *entry = {};
+    std::erase_if(entries, [](const Entry& entry) { return entry.source.empty(); });
 }
 
 std::array<std::uint32_t, 4> ImageCache::countByFormat() const {
     const std::lock_guard lock(mutex);
     std::array<std::uint32_t, 4> counts{};
-    for (const Entry& entry : entries)
-        if (entry.image) ++counts[(entry.image->isGrey() ? 2 : 0) + (entry.image->isFloat() ? 1 : 0)];
+    for (const Image* image : distinct()) ++counts[(image->isGrey() ? 2 : 0) + (image->isFloat() ? 1 : 0)];
     return counts;
 }
 
 std::size_t ImageCache::bytes() const {
     const std::lock_guard lock(mutex);
     std::size_t sum = 0;
-    for (const Entry& entry : entries)
-        if (entry.image) sum += entry.image->bytes();
+    for (const Image* image : distinct()) sum += image->bytes();
     return sum;
 }
 

@@ -4,8 +4,10 @@
 #include "render/shading/values.h"
 
 #include <array>
+#include <filesystem>
 #include <memory>
 #include <mutex>
+#include <set>
 
 namespace Lumora::Render {
 
@@ -85,7 +87,7 @@ Texel between(float u, float v, int columns, int rows, Borders borders, const Pi
     return result;
 }
 
-// Images stay as long as the attributes that they were made from.
+// Images stay as long as the attributes that they were made from. Nodes that name the same file share what was read.
 class ImageCache {
 public:
     std::shared_ptr<const Image> get(const NodeState& node, Image::Curve curve, float gamma, std::size_t file = 0);
@@ -94,13 +96,23 @@ public:
     std::size_t bytes() const;
 
 private:
+    struct FileState {
+        std::string path; // empty: no file
+        std::filesystem::file_time_type changed;
+        std::uintmax_t size = 0;
+        friend bool operator==(const FileState&, const FileState&) = default;
+    };
     struct Entry {
         std::vector<AttributeRef> source;
         Image::Curve curve;
         float gamma;
         std::size_t file;
+        FileState read;
         std::shared_ptr<const Image> image;
     };
+    static FileState stateOf(const NodeState& node, std::size_t file);
+    std::set<const Image*> distinct() const;
+
     mutable std::mutex mutex;
     std::vector<Entry> entries;
 };
