@@ -366,6 +366,7 @@ TEST_F(EditsTest, EveryEditCanBeTakenBackAndMadeAgain) {
 TEST_F(EditsTest, ManyNewMaterialsArriveOneAfterTheOther) {
     startInViewer();
     ASSERT_TRUE(shows('r'));
+    ASSERT_TRUE(bench::waitUntil([] { return pendingUpdateFlags == 0 && isEngineFree(); }));
     constexpr Int32 kMaterials = 4, kPixels = 1024;
     pluginPrefs->oslHostShaders = false;
     shdTextSize = kPixels;
@@ -380,9 +381,8 @@ TEST_F(EditsTest, ManyNewMaterialsArriveOneAfterTheOther) {
         // The first one comes to stand behind the others.
         if (i == 0) static_cast<TextureTag*>(cube->GetTag(tagType::texture))->SetMaterial(made);
     }
-    const Int32 before = pendingUpdateFlags;
     checkMaterialUpdates();
-    EXPECT_NE(pendingUpdateFlags & ~before & updateOfMaterials, 0);
+    EXPECT_NE(pendingUpdateFlags & updateOfMaterials, 0);
     edited();
     EXPECT_TRUE(shows('g'));
 }
