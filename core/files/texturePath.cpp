@@ -77,8 +77,10 @@ String resolveTexturePath(const BaseDocument* document, const Filename& name, co
     if (isInLibrary(folder, "asset")) return copyBesideScene(scene, file, "assetdb");
     if (!folder.IsEmpty()) {
         // The scene's own folder comes before the one that the host was started in.
-        const Filename below = getDocumentFolder(scene) + file;
-        if (!folder.StartsWith("/") && GeFExist(below)) return below.GetString();
+        const Filename home = getDocumentFolder(scene);
+        if (!folder.StartsWith("/"))
+            for (const Filename& place : {home, home + kTextureFolder}) // "wood/oak.jpg" may lie in either
+                if (const Filename below = place + file; GeFExist(below)) return below.GetString();
         if (GeFExist(file)) return file.GetString();
         // Chosen on another machine: the scene may have brought it along.
         const String moved = resolveTexturePath(document, file.GetFileString(), suggestedFolder, search);

@@ -91,11 +91,10 @@ TEST_F(TexturePathTest, AnImageTextureKeepsWhatItsFileLedTo) {
     const std::string stone = put("proj/scenes/stone.png");
     texture->SetParameter(1100, "stone.png");
     EXPECT_EQ(get(), stone);
-    const std::string other = put("maps/wood.png");
+    const std::string other = put("maps/wood.png"), oak = put("proj/scenes/tex/woods/oak.png");
     const std::pair<std::string, std::string> kChosen[] = {
-        {"wood.png", wood},
-        {"/home/anna/tex/wood.png", wood}, // on another machine
-        {other, other},
+        {"wood.png", wood}, {"/home/anna/tex/wood.png", wood}, // on another machine
+        {other, other},     {"woods/oak.png", oak},
         {"wood.png", wood}, // and back to the one beside the scene
     };
     for (const auto& [name, file] : kChosen) {

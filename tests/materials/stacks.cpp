@@ -92,6 +92,41 @@ TEST_F(Stacks, KeepTheTilesOfTheirUpperTags) {
     }
 }
 
+// However tag and camera are turned.
+TEST_F(Stacks, LieAsTheirTagsAndCamerasAreTurned) {
+    const Matrix turn = HPBToMatrix({0.7, 0.3, 0.6});
+    const auto row = [&] {
+        send();
+        const EnginePicture picture = render();
+        std::vector<Lumora::Float3> colors;
+        for (std::uint32_t x = 11; x < 24; ++x) colors.push_back(picture.at(x, x));
+        return colors;
+    };
+    const auto expectSame = [](const auto& some, const auto& others) {
+        for (std::size_t i = 0; i < some.size(); ++i) {
+            EXPECT_NEAR(some[i].x, others[i].x, 0.05) << i;
+            EXPECT_NEAR(some[i].z, others[i].z, 0.05) << i;
+        }
+    };
+    BaseMaterial *ramp = addRamp(), *plain = addMaterial();
+    TextureTag* tag = cover(ramp, textureProjection::flat);
+    tag->SetMl(turn);
+    const auto alone = row();
+    tag->Remove();
+    cover(plain, textureProjection::uvw);
+    tag = cover(ramp, textureProjection::flat);
+    tag->SetMl(turn);
+    expectSame(row(), alone);
+
+    // A thrown picture looks the same from where it is thrown.
+    tag->SetParameter(textureTagParam::projection, Int32(textureProjection::camera));
+    tag->SetParameter(textureTagParam::camera, BaseLink(camera));
+    const auto straight = row();
+    const Matrix wallAt = MatrixMove({0, 0, 400});
+    camera->SetMl(wallAt * turn * wallAt.GetInverse() * camera->GetMl());
+    expectSame(row(), straight);
+}
+
 // Materials in a mix lie where its tag puts them, also below a decal that has the mesh's coordinates.
 TEST_F(Stacks, KeepTheTilesOfTheMixBelow) {
     BaseMaterial *mix = BaseMaterial::Alloc(pluginId::LumoraMixMaterial), *clear = addMaterial();

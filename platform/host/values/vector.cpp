@@ -85,25 +85,24 @@ Vector VectorToHPB(const Vector& direction) {
     return {vertical ? 0 : std::atan2(-d.x, d.z), std::asin(std::clamp(d.y, -1.0, 1.0)), 0};
 }
 
-// The orders differ in the place of the angles, not in the sequence of turns: bank, then pitch, then heading.
+// `orderHpb`: bank, then pitch, then heading. Others turn about x, then y, then z.
 Matrix HPBToMatrix(const Vector& angles, Int32 order) {
-    const Bool hpb = order == rotationOrder::orderHpb;
-    return MatrixRotY(hpb ? angles.x : angles.y) * MatrixRotX(hpb ? angles.y : angles.x) * MatrixRotZ(angles.z);
+    if (order != rotationOrder::orderHpb) return MatrixRotZ(angles.z) * MatrixRotY(angles.y) * MatrixRotX(angles.x);
+    return MatrixRotY(angles.x) * MatrixRotX(angles.y) * MatrixRotZ(angles.z);
 }
 
 Vector MatrixToHPB(const Matrix& matrix, Int32 order) {
     Matrix m = matrix;
     m.Normalize();
-    const Float pitch = std::asin(std::clamp(m.v3.y, -1.0, 1.0));
-    Float heading, bank;
-    if (std::abs(m.v3.y) > 1 - 1e-12) { // straight up or down: heading and bank turn about the same axis
-        heading = std::atan2(m.v1.z, m.v1.x);
-        bank = 0;
-    } else {
-        heading = std::atan2(-m.v3.x, m.v3.z);
-        bank = std::atan2(-m.v1.y, m.v2.y);
+    const auto isQuarter = [](Float sine) { return std::abs(sine) > 1 - 1e-12; }; // the other two share an axis
+    if (order != rotationOrder::orderHpb) {
+        const Float aboutY = std::asin(std::clamp(m.v1.z, -1.0, 1.0));
+        if (isQuarter(m.v1.z)) return {std::atan2(m.v3.y, m.v2.y), aboutY, 0};
+        return {std::atan2(-m.v2.z, m.v3.z), aboutY, std::atan2(-m.v1.y, m.v1.x)};
     }
-    return order == rotationOrder::orderHpb ? Vector(heading, pitch, bank) : Vector(pitch, heading, bank);
+    const Float pitch = std::asin(std::clamp(m.v3.y, -1.0, 1.0));
+    if (isQuarter(m.v3.y)) return {std::atan2(m.v1.z, m.v1.x), pitch, 0};
+    return {std::atan2(-m.v3.x, m.v3.z), pitch, std::atan2(-m.v1.y, m.v2.y)};
 }
 
 Vector TransformColor(const Vector& color, Int32 mode) {
