@@ -63,7 +63,8 @@ void projectFromCamera(ApiNode& texture, const BaseTag& tag, const BaseObject& c
     if (!thrown || !onPicture) return;
     setPin(*projection, Pin::coordinateSpace, 1);
     const Matrix matrix = camera.GetMg();
-    place(*thrown, MatrixToHPB(matrix, rotationOrder::orderTextureTag), matrix.off);
+    const Vector angles = MatrixToHPB(matrix, rotationOrder::orderHpb);
+    place(*thrown, {angles.y, angles.x, angles.z}, matrix.off);
     setAttribute(*thrown, Attribute::scale, Vector(-2, -2, 1)); // what follows counts on half a picture, on its head
 
     const Float field = getPrmFloat(&camera, cameraParam::filmWidth, kFilm) / kFilm * (kWidth / focal);

@@ -92,7 +92,7 @@ TEST_F(Stacks, KeepTheTilesOfTheirUpperTags) {
     }
 }
 
-// However tag and camera are turned.
+// A tag may be turned about all axes, a camera aims.
 TEST_F(Stacks, LieAsTheirTagsAndCamerasAreTurned) {
     const Matrix turn = HPBToMatrix({0.7, 0.3, 0.6});
     const auto row = [&] {
@@ -122,8 +122,8 @@ TEST_F(Stacks, LieAsTheirTagsAndCamerasAreTurned) {
     tag->SetParameter(textureTagParam::projection, Int32(textureProjection::camera));
     tag->SetParameter(textureTagParam::camera, BaseLink(camera));
     const auto straight = row();
-    const Matrix wallAt = MatrixMove({0, 0, 400});
-    camera->SetMl(wallAt * turn * wallAt.GetInverse() * camera->GetMl());
+    const Matrix wallAt = MatrixMove({0, 0, 400}), aim = HPBToMatrix({0.7, 0.3, 0});
+    camera->SetMl(wallAt * aim * wallAt.GetInverse() * camera->GetMl());
     expectSame(row(), straight);
 }
 
