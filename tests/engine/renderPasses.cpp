@@ -1,6 +1,7 @@
 // Passes, textures and the way to the screen.
 
 #include "platform/engine/render/colorMath.h"
+#include "platform/engine/render/film/denoiser.h"
 #include "platform/engine/render/film/outputs.h"
 #include "platform/engine/render/nameHash.h"
 #include "renderScene.h"
@@ -424,6 +425,29 @@ TEST(Passes, DenoisingKeepsEdgesAgainstTheSky) {
                          clean = rendering->picture(renderPass::denoisedBeauty, Encoding::linear);
         for (int y = 0; y < 32; ++y)
             for (int x = 0; x < 32; ++x) ASSERT_NEAR(at(*clean, x, y), at(*noisy, x, y), 0.1) << x << " " << y;
+    }
+}
+
+// Sun that came by way of glass or a mirror makes single pixels bright, often some side by side.
+TEST(Passes, DenoisingRemovesSparks) {
+    constexpr int kSide = 16, kMiddle = 8 * kSide + 8;
+    constexpr Vec3 kGround{0.5F, 0.4F, 0.3F}; // in warm light
+    const auto all = [](Vec3 v) {
+        std::vector<float> picture;
+        for (int i = 0; i < kSide * kSide; ++i) picture.insert(picture.end(), {v.x, v.y, v.z, 1});
+        return picture;
+    };
+    std::vector<float> picture = all(kGround), error = all(Vec3{0.001F});
+    picture[4 * kMiddle] = 10; // of red light
+    error[4 * kMiddle] = 2;
+    for (int c = 0; c < 3; ++c) picture[4 * (kMiddle + 1) + c] *= 1.4F;
+    error[4 * (kMiddle + 1)] = 0.2F;
+    Workers workers(1);
+    const std::vector<float> clean = denoise(picture, all(Vec3{1}), all({0, 0, 1}), error, kSide, kSide, workers);
+    for (int i = 0; i < kSide * kSide; ++i) {
+        ASSERT_NEAR(clean[4 * i], kGround.x, 0.05) << i;
+        ASSERT_NEAR(clean[4 * i + 1], kGround.y, 0.05) << i;
+        ASSERT_NEAR(clean[4 * i + 2], kGround.z, 0.05) << i;
     }
 }
 

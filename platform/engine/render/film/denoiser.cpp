@@ -5,13 +5,14 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 
 namespace Lumora::Render {
 
 namespace {
 
-// Single pixels that outshine all around them are no brighter than the second brightest neighbour. Where one sample
-// made a pixel bright, its error is far greater than theirs.
+// Single pixels that outshine all around them become like the second brightest neighbour, in its colour. Where one
+// sample made a pixel bright, its error is far greater than theirs.
 void removeSparks(std::vector<float>& picture, const std::vector<float>& error, int width, int height) {
     constexpr float kStandsOut = 3;
     std::vector<float> bright(std::size_t(width) * height);
@@ -20,17 +21,23 @@ void removeSparks(std::vector<float>& picture, const std::vector<float>& error, 
     for (int y = 1; y + 1 < height; ++y)
         for (int x = 1; x + 1 < width; ++x) {
             const std::size_t i = std::size_t(y) * width + x;
-            float first = 0, second = 0, errors = 0;
+            float first = -1, second = -1, errors = 0;
+            std::size_t firstPlace = i, secondPlace = i;
             for (int k = 0; k < 9; ++k) {
+                if (k == 4) continue;
                 const std::size_t near = i + std::size_t(k / 3) * width - width + k % 3 - 1;
-                const float v = k == 4 ? 0 : bright[near];
-                if (k != 4 && !error.empty()) errors += error[4 * near] / 8;
-                second = std::max(second, std::min(first, v));
-                first = std::max(first, v);
+                if (!error.empty()) errors += error[4 * near] / 8;
+                if (bright[near] > first) {
+                    second = std::exchange(first, bright[near]);
+                    secondPlace = std::exchange(firstPlace, near);
+                } else if (bright[near] > second) {
+                    second = bright[near];
+                    secondPlace = near;
+                }
             }
             const bool isSpark = !error.empty() && error[4 * i] > kStandsOut * errors;
             if (bright[i] > (isSpark ? second : 1.5F * second + 0.01F))
-                for (int c = 0; c < 3; ++c) picture[4 * i + c] *= second / bright[i];
+                std::copy_n(&picture[4 * secondPlace], 3, &picture[4 * i]);
         }
 }
 
@@ -128,7 +135,11 @@ std::vector<float> denoise(std::vector<float> picture, const std::vector<float>&
             for (int x = 0; x < width; ++x) {
                 const std::size_t i = std::size_t(y) * width + x;
                 const Vec3 here = at(picture, i), side = normal.empty() ? Vec3{} : at(normal, i), tint = color(i);
-                const float bright = luminance(here), tolerance = std::clamp(8 * noise[i], 0.05F, 0.6F) / float(step);
+                // A pixel that few samples made brighter than its surroundings is like them.
+                const float bright = luminance(here),
+                            doubt =
+                                round > 0 || error.empty() ? 0 : error[4 * i] / (luminance(tint) * (bright + black)),
+                            tolerance = std::clamp(std::max(8 * noise[i], 4 * doubt), 0.05F, 0.6F) / float(step);
                 Vec3 sum;
                 float weights = 0;
                 for (int dy = -2; dy <= 2; ++dy)
