@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <filesystem>
 #include <fstream>
 
 namespace Lumora::Render {
@@ -299,7 +300,10 @@ TEST(Textures, OfTheSameFileShareItsImage) {
     read();
     images.dropUnused();
     EXPECT_EQ(name.use_count(), 1) << "what is gone is forgotten while others use the file";
-    write("0 180");
+    const auto date = std::filesystem::last_write_time(path);
+    std::filesystem::rename(path, path + ".old");
+    write("0 80"); // as long as before
+    std::filesystem::last_write_time(path, date);
     EXPECT_NE(read(), first);
     first.reset();
     images.dropUnused();

@@ -4,7 +4,9 @@
 #include "files/codec.h"
 #include "platform/regularFile.h"
 
+#include <filesystem>
 #include <sstream>
+#include <sys/stat.h>
 
 namespace Lumora::Render {
 
@@ -183,10 +185,9 @@ Texel Image::at(float u, float v, Borders borders) const {
 ImageCache::FileState ImageCache::stateOf(const NodeState& node, std::size_t file) {
     const auto files = array<std::string>(node, Attribute::fileName);
     if (!array<std::uint8_t>(node, Attribute::pixelData).empty() || file >= files.size()) return {};
-    std::error_code error;
-    FileState state{files[file], std::filesystem::last_write_time(files[file], error)};
-    if (!error) state.size = std::filesystem::file_size(files[file], error);
-    return error ? FileState() : state;
+    struct stat found;
+    if (stat(files[file].c_str(), &found) != 0) return {};
+    return {files[file], found.st_ino, found.st_size, found.st_ctim.tv_sec, found.st_ctim.tv_nsec};
 }
 
 std::shared_ptr<const Image> ImageCache::get(const NodeState& node, Image::Curve curve, float gamma, std::size_t file) {

@@ -4,7 +4,6 @@
 #include "render/shading/values.h"
 
 #include <array>
-#include <filesystem>
 #include <memory>
 #include <mutex>
 #include <set>
@@ -98,8 +97,8 @@ public:
 private:
     struct FileState {
         std::string path; // empty: no file
-        std::filesystem::file_time_type changed;
-        std::uintmax_t size = 0;
+        std::uint64_t number = 0;
+        std::int64_t size = 0, seconds = 0, nanoseconds = 0; // of its last change: copies may bring an old date along
         friend bool operator==(const FileState&, const FileState&) = default;
     };
     struct Entry {
