@@ -391,14 +391,31 @@ TEST(Passes, NameHashesAreThoseOfCompositingPrograms) {
     EXPECT_EQ(hashName("Hello, world!"), 0xc0363e43U);
 }
 
+// A picture before and after.
+struct Denoised {
+    explicit Denoised(Scene& scene) {
+        scene.imager.set(Pin::denoise, 1.F);
+        rendering = scene.render();
+        noisy = rendering->picture(renderPass::beauty, Encoding::linear);
+        clean = rendering->picture(renderPass::denoisedBeauty, Encoding::linear);
+    }
+    // The mean of all pixels that are so far from the left and right, and from the upper and lower edge.
+    float difference(int fromSides, int fromEnds) const {
+        const int width = noisy->width - 2 * fromSides, height = noisy->height - 2 * fromEnds;
+        float sum = 0;
+        for (int y = fromEnds; y < fromEnds + height; ++y)
+            for (int x = fromSides; x < fromSides + width; ++x) sum += std::abs(at(*clean, x, y) - at(*noisy, x, y));
+        return sum / float(width * height);
+    }
+    std::shared_ptr<Rendering> rendering;
+    PictureRef noisy, clean;
+};
+
 TEST(Passes, DenoisedBeautyIsSmootherAndAsBright) {
     LitScene scene;
     scene.width = scene.height = 64;
     scene.samples = 4;
-    scene.imager.set(Pin::denoise, 1.F);
-    const auto rendering = scene.render();
-    const PictureRef noisy = rendering->picture(renderPass::beauty, Encoding::linear),
-                     clean = rendering->picture(renderPass::denoisedBeauty, Encoding::linear);
+    const auto [rendering, noisy, clean] = Denoised(scene);
     const auto roughness = [](const Picture& p) { // on the plain wall
         float sum = 0;
         for (int y = 2; y < 10; ++y)
@@ -418,13 +435,11 @@ TEST(Passes, DenoisingKeepsEdgesAgainstTheSky) {
         scene.width = scene.height = 32;
         scene.samples = 64;
         scene.surroundings = Vec3{0.5F};
-        scene.imager.set(Pin::denoise, 1.F);
         scene.objects = {ball(1, look)};
-        const auto rendering = scene.render();
-        const PictureRef noisy = rendering->picture(renderPass::beauty, Encoding::linear),
-                         clean = rendering->picture(renderPass::denoisedBeauty, Encoding::linear);
+        const Denoised pictures(scene);
         for (int y = 0; y < 32; ++y)
-            for (int x = 0; x < 32; ++x) ASSERT_NEAR(at(*clean, x, y), at(*noisy, x, y), 0.1) << x << " " << y;
+            for (int x = 0; x < 32; ++x)
+                ASSERT_NEAR(at(*pictures.clean, x, y), at(*pictures.noisy, x, y), 0.1) << x << " " << y;
     }
 }
 
@@ -457,19 +472,13 @@ TEST(Passes, DenoisingKeepsEdgesWithinAColor) {
     scene.width = scene.height = 32;
     scene.samples = 256;
     scene.surroundings = {};
-    scene.imager.set(Pin::denoise, 1.F);
     const NodeRef paint = material(NodeType::diffuseMaterial, Vec3{0.6F}),
                   lamp =
                       Node(NodeType::omniLight).set(Pin::power, 0.01F).set(Pin::emissionTexture, Node::color(Vec3{1}));
     scene.objects = {wall(4, 4, paint), placed(ball(0.5F, paint), Render::at({0, 0, 0.6F})),
                      placed(lamp, Render::at({-3, 0, 1}))};
-    const auto rendering = scene.render();
-    const PictureRef noisy = rendering->picture(renderPass::beauty, Encoding::linear),
-                     clean = rendering->picture(renderPass::denoisedBeauty, Encoding::linear);
-    float difference = 0;
-    for (int y = 0; y < 32; ++y)
-        for (int x = 0; x < 32; ++x) difference += std::abs(at(*clean, x, y) - at(*noisy, x, y)) / (32 * 32);
-    EXPECT_LT(difference, 0.12F * luminance(mean(*noisy)));
+    const Denoised pictures(scene);
+    EXPECT_LT(pictures.difference(0, 0), 0.12F * luminance(mean(*pictures.noisy)));
 }
 
 // Posts behind a ball of glass stay apart.
@@ -478,19 +487,13 @@ TEST(Passes, DenoisingKeepsWhatGlassShows) {
     scene.width = scene.height = 64;
     scene.samples = 256;
     scene.surroundings = Vec3{0.5F};
-    scene.imager.set(Pin::denoise, 1.F);
     const NodeRef glass = Node(NodeType::specularMaterial).set(Pin::transmission, Node::color(Vec3{1}));
     scene.objects = {placed(ball(0.8F, glass), Render::at({0, 0, 1}))};
     for (const float x : {-0.8F, -0.4F, 0.F, 0.4F, 0.8F})
         scene.objects.push_back(
             placed(wall(0.1F, 4, material(NodeType::diffuseMaterial, Vec3{0.4F})), Render::at({x, 0, 0})));
-    const auto rendering = scene.render();
-    const PictureRef noisy = rendering->picture(renderPass::beauty, Encoding::linear),
-                     clean = rendering->picture(renderPass::denoisedBeauty, Encoding::linear);
-    float difference = 0;
-    for (int y = 20; y < 44; ++y)
-        for (int x = 20; x < 44; ++x) difference += std::abs(at(*clean, x, y) - at(*noisy, x, y)) / (24 * 24);
-    EXPECT_LT(difference, 0.05F * luminance(mean(*noisy)));
+    const Denoised pictures(scene);
+    EXPECT_LT(pictures.difference(20, 20), 0.05F * luminance(mean(*pictures.noisy)));
 }
 
 // Fine shades that no surface explains, such as the sky in waves, stay once there is no noise.
@@ -499,23 +502,17 @@ TEST(Passes, DenoisingKeepsFineReflections) {
     scene.width = scene.height = 64;
     scene.samples = 256;
     scene.surroundings = Vec3{0.5F};
-    scene.imager.set(Pin::denoise, 1.F);
     scene.objects = {wall(4, 4, Node(NodeType::metallicMaterial).set(Pin::roughness, 0.F))};
     for (int i = -20; i <= 20; ++i)
         scene.objects.push_back(placed(wall(0.1F, 20, material(NodeType::diffuseMaterial, Vec3{0.7F})),
                                        Render::at({0.4F * float(i), 0, 12})));
-    const auto rendering = scene.render();
-    const PictureRef noisy = rendering->picture(renderPass::beauty, Encoding::linear),
-                     clean = rendering->picture(renderPass::denoisedBeauty, Encoding::linear);
-    float difference = 0, contrast = 0;
-    const float middle = luminance(mean(*noisy));
+    const Denoised pictures(scene);
+    float contrast = 0;
+    const float middle = luminance(mean(*pictures.noisy));
     for (int y = 20; y < 44; ++y)
-        for (int x = 8; x < 56; ++x) {
-            difference += std::abs(at(*clean, x, y) - at(*noisy, x, y));
-            contrast += std::abs(at(*noisy, x, y) - middle);
-        }
-    EXPECT_GT(contrast, 0.01F * 24 * 48);
-    EXPECT_LT(difference, 0.5F * contrast);
+        for (int x = 8; x < 56; ++x) contrast += std::abs(at(*pictures.noisy, x, y) - middle) / (24 * 48);
+    EXPECT_GT(contrast, 0.01F);
+    EXPECT_LT(pictures.difference(8, 20), 0.5F * contrast);
 }
 
 // The dark hands of a watch show on its dark face.

@@ -56,6 +56,14 @@ protected:
         if (least > 0.7F * most) return 'w';
         return color.x == most ? 'r' : color.y == most ? 'g' : 'b';
     }
+    // Two side by side, and two below them.
+    std::string colorsOfClones() {
+        const EnginePicture picture = render();
+        std::string text;
+        for (const Float y : {50, -50})
+            for (const Float x : {-70, 70}) text += colorAt(picture, x, y);
+        return text;
+    }
     static std::string colorsOf(const EnginePicture& picture, const PolygonObject* fields) {
         const Vector& at = fields->GetMg().off;
         return {colorAt(picture, at.x - 20, at.y), colorAt(picture, at.x + 20, at.y)};
@@ -343,28 +351,21 @@ TEST_F(Looks, OfClonesAreSeenInCopiesToo) {
     }
     store->SetRenderMode(BaseObject::renderOff);
     addInstance(store, {0, -1050, 0});
-    const auto colors = [&] {
-        const EnginePicture picture = render();
-        std::string text;
-        for (const Vector& at : {Vector(-70, 50, 0), Vector(70, 50, 0), Vector(-70, -50, 0), Vector(70, -50, 0)})
-            text += colorAt(picture, at.x, at.y);
-        return text;
-    };
     send();
-    EXPECT_EQ(colors(), "rrbb");
+    EXPECT_EQ(colorsOfClones(), "rrbb");
     effector->SetParameter(effectorParam::color, Vector(0, 1, 0));
     update();
-    EXPECT_EQ(colors(), "rrgg");
+    EXPECT_EQ(colorsOfClones(), "rrgg");
 
     // Below a decal too.
     for (PolygonObject* each : fields) cover(each, addMaterial(kRed, 0));
     update();
-    EXPECT_EQ(colors(), "rrgg");
+    EXPECT_EQ(colorsOfClones(), "rrgg");
     effector->SetParameter(effectorParam::color, Vector(0, 0, 1));
     update();
-    EXPECT_EQ(colors(), "rrbb");
+    EXPECT_EQ(colorsOfClones(), "rrbb");
     send();
-    EXPECT_EQ(colors(), "rrbb");
+    EXPECT_EQ(colorsOfClones(), "rrbb");
 }
 
 // Thousands of clones may have a decal; their colours are sent once.
@@ -391,18 +392,11 @@ TEST_F(Looks, OfClonesBelowDecalsShareTheirColours) {
         cover(fields, material);
         cover(fields, decal);
     }
-    const auto colors = [&] {
-        const EnginePicture picture = render();
-        std::string text;
-        for (const Float y : {50, -50})
-            for (const Float x : {-70, 70}) text += colorAt(picture, x, y);
-        return text;
-    };
     send();
-    EXPECT_EQ(colors(), "rrrr");
+    EXPECT_EQ(colorsOfClones(), "rrrr");
     effector->SetParameter(effectorParam::color, Vector(0, 1, 0));
     update();
-    EXPECT_EQ(colors(), "gggg");
+    EXPECT_EQ(colorsOfClones(), "gggg");
     EXPECT_EQ(nodesOf(Lumora::NodeType::instanceColor).size(), std::size(kShaders));
 }
 
