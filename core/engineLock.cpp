@@ -2,24 +2,7 @@
 
 #include "lumora.h"
 
-#include <thread>
-
 EngineLock engineLock;
-
-Bool ReentrantSpinLock::take() {
-    const Int32 self = GetCurrentThreadId();
-    if (ownerThread == self) return false;
-    constexpr Int32 kYields = 100; // then the holder needs longer, and the core
-    for (Int32 free = 0, tries = 0; !spinWord.compare_exchange_weak(free, 1); free = 0)
-        ++tries < kYields ? std::this_thread::yield() : GeSleep(1);
-    ownerThread = self;
-    return true;
-}
-
-void ReentrantSpinLock::giveBack() {
-    ownerThread = -1;
-    spinWord = 0;
-}
 
 static Bool waitEngineIdle(const EngineLock& lock) {
     constexpr Int32 kLooks = 501, kPause = 2; // ms
@@ -31,7 +14,7 @@ static Bool waitEngineIdle(const EngineLock& lock) {
 }
 
 Bool lockEngine(EngineLock& lock) {
-    const SpinLockGuard guard(lock.spin);
+    const std::lock_guard guard(lock.taking);
     if (!waitEngineIdle(lock)) {
         GePrint("lock failed...");
         return false;
@@ -42,6 +25,10 @@ Bool lockEngine(EngineLock& lock) {
 
 void unlockEngine(EngineLock& lock) {
     lock.busy = false;
+}
+
+void engineStop(EngineLock& lock) {
+    if (const EngineGuard guard(lock); guard) Lumora::ApiRenderEngine::stopRendering();
 }
 
 void enginePause(EngineLock& lock) {

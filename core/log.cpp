@@ -1,14 +1,15 @@
 #include "core/log.h"
 
-#include "core/engineLock.h"
 #include "core/files/sessionLog.h"
 #include "core/flags.h"
 #include "core/numberText.h"
 
+#include <mutex>
+
 std::atomic<Int32> logMask = LOG_RENDER;
 std::atomic<Bool> statusBusy = false;
 
-static ReentrantSpinLock logLock;
+static std::recursive_mutex logLock;
 static BaseFile logFile;
 static Filename logPath;
 
@@ -33,7 +34,7 @@ Filename getLogPath() {
 
 void writeLog(Int32 category, Bool withTime, const String& text) {
     if (!passesMask(category)) return;
-    const SpinLockGuard guard(logLock);
+    const std::lock_guard guard(logLock);
     if (logPath.IsEmpty()) return; // the start told that there is none
 
     String entry = text;

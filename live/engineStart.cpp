@@ -94,8 +94,8 @@ static Bool startEngine() {
 void lumoraLive::initLumoraLive() {
     writeLog(LOG_RENDER, true, "initLumoraLive()\n");
     if (activityEnded || moduleClosing) return;
-    static ReentrantSpinLock starting; // a start takes longer than others wait for the engine's lock
-    const SpinLockGuard oneStart(starting);
+    static std::recursive_mutex starting; // a start takes longer than others wait for the engine's lock
+    const std::lock_guard oneStart(starting);
     {
         const EngineGuard guard(engineLock);
         if (!guard) return; // another thread is at it

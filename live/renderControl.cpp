@@ -178,7 +178,8 @@ void lumoraLive::PauseRender(Bool pause) {
 }
 
 void lumoraLive::clearEngine() {
-    ApiRenderEngine::stopRendering();
+    engineStop(engineLock);
+    ApiRenderEngine::stopRendering(); // also when others hold the lock for long
     dropPackages();
     matMngr->clear();
     ResetAndInit(false, false);

@@ -4,7 +4,6 @@
 #include "core/elapsedTimer.h"
 #include "core/engine/deviceManager.h"
 #include "core/engine/engineOwner.h"
-#include "core/engineLock.h"
 #include "core/flags.h"
 #include "core/liveRender.h"
 #include "core/log.h"
@@ -18,6 +17,7 @@
 #include "materials/toEngine/shaderTranslation.h"
 
 #include <algorithm>
+#include <mutex>
 
 namespace {
 
@@ -52,8 +52,8 @@ const BaseBitmap* getBadge(PreviewBadge badge) {
 Bool MakePreview(Lumora::ApiNode* node, BaseBitmap* bitmap, Int32 previewType, Int32 samples, Int32 colorConversion,
                  PreviewBadge badge) {
     if (!liveController) return false;
-    static ReentrantSpinLock lock;
-    const SpinLockGuard onePreview(lock);
+    static std::recursive_mutex lock;
+    const std::lock_guard onePreview(lock);
     ElapsedTimer timer;
     timer.restart();
     writeLog(LOG_MAT, true, "  MakePreview:" + (node ? String(node->name()) : String()));

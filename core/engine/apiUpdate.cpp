@@ -1,10 +1,11 @@
 #include "core/engine/apiUpdate.h"
 
 #include "core/elapsedTimer.h"
-#include "core/engineLock.h"
 #include "core/flags.h"
 #include "core/liveRender.h"
 #include "core/log.h"
+
+#include <mutex>
 
 ElapsedTimer updateTimer;
 
@@ -12,13 +13,13 @@ static Bool imageLagsBehind() {
     return Lumora::ApiRenderEngine::getRenderImageChangeLevel() < Lumora::ApiRenderEngine::getCurrentChangeLevel();
 }
 
-static ReentrantSpinLock updateLock;
+static std::recursive_mutex updateLock;
 
 Bool ApiUpdate(const String& caller) {
     if (!liveController) return false;
     ElapsedTimer timer;
     timer.restart();
-    const SpinLockGuard guard(updateLock);
+    const std::lock_guard guard(updateLock);
     writeLog(LOG_RENDER, true, "ApiUpdate Caller:" + caller);
 
     if (apiUpdateRunning && imageLagsBehind()) {

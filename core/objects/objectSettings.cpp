@@ -181,8 +181,14 @@ void readObjectTagSettings(BaseObject* object, ObjectSettings& record) {
     if (record.visibility == 0.0) record.visible = false;
 }
 
+String joinObjectNames(const std::vector<ObjectSettings>& list) {
+    String names;
+    for (const ObjectSettings& record : list) names += record.object->GetName() + ", ";
+    return names;
+}
+
 ObjectSettings* findObjectSettingsByName(ObjectSettingsList& list, const String& name) {
-    const SpinLockGuard guard(list.lock);
+    const std::lock_guard guard(list.lock);
     const auto count = Int32(list.records.size());
     const Int32 start = list.hint < count ? list.hint : 0;
     for (Int32 i = 0; i < count; ++i) {

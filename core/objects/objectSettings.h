@@ -1,8 +1,7 @@
 // How one host object is to be rendered: what its tags say, with what it inherits from above.
 #pragma once
 
-#include "core/engineLock.h"
-
+#include <mutex>
 #include <tuple>
 #include <vector>
 
@@ -92,10 +91,11 @@ struct ObjectSettings : ObjectLayerSettings, GeometrySettings, ObjectTextures {
 struct ObjectSettingsList {
     Bool disabled = false; // callers do not search
     Int32 hint = 0;        // where the last search ended
-    ReentrantSpinLock lock;
+    std::recursive_mutex lock;
     std::vector<ObjectSettings> records;
 };
 
 // Reads the object's tags over what the record has inherited. The caller has set object and globalMatrix.
 void readObjectTagSettings(BaseObject* object, ObjectSettings& record);
+String joinObjectNames(const std::vector<ObjectSettings>& list); // each followed by ", "
 ObjectSettings* findObjectSettingsByName(ObjectSettingsList& list, const String& name);
