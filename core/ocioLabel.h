@@ -4,5 +4,5 @@
 #include "c4d.h"
 
 inline String getOcioLabel(const String& space) {
-    return space.IsEmpty() ? String("OCIO") : "OCIO:<" + space + ">"; // none is chosen yet
+    return "OCIO:<" + space + ">";
 }

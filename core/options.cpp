@@ -2,7 +2,7 @@
 
 #include "core/pluginPrefs.h"
 
-using setting::After, setting::member, table::Choice;
+using setting::After, setting::kNoEffect, setting::member, table::Choice;
 using P = PluginPrefs;
 
 static constexpr Vector rgb(Int32 red, Int32 green, Int32 blue) {
@@ -14,7 +14,6 @@ static constexpr Choice kRenderPriorities[] = {{0, "Low"}, {1, "Medium"}, {2, "H
 static constexpr Choice kSliderTypes[] = {{9, "Lumora default"}, {2, "Lumora C4D like"}};
 static constexpr Choice kColorGuiTypes[] = {{1, "Lumora native"}, {2, "Cinema4D native"}};
 static constexpr Choice kColorInputModes[] = {{0, "RGB"}, {1, "HSV"}};
-constexpr std::string_view kNoEffect = "Changes nothing. It is here for the settings of older versions.";
 static constexpr Choice kGestures[] = {{0, "None"}, {1, "By mouse drag"}, {2, "By ALT key"}};
 
 // In the order in which they are written. The RAM limit goes up to the machine's memory.
@@ -24,7 +23,7 @@ static constexpr setting::Row<P> kOptions[] = {
     {.field = member<&P::option31>, .id = 31, .reset = 0},
     {.field = member<&P::useEngineGlPreviews>, .id = 16, .reset = true, .missing = false, .gadget = 13139, .look = {"Use Lumora for OpenGL previews"}, .after = After::store},
     {.field = member<&P::texturePower>, .id = 15, .reset = 1.0, .gadget = 13135, .look = {"Texture power", "How bright the images of the host's and other renderers' materials become.", {0, 1, 0.1}}, .after = After::store},
-    {.field = member<&P::bitmapGamma>, .id = 30, .reset = 2.2, .gadget = 13152, .look = {"Xbitmap gamma", kNoEffect, {0.1, 8, 0.1}}, .after = After::store},
+    {.field = member<&P::bitmapGamma>, .id = 30, .reset = 2.2, .gadget = 13152, .look = {"Xbitmap gamma", "The gamma of the host's own bitmap shaders: 2.2 suits usual images.", {0.1, 8, 0.1}}, .after = After::store},
     {.field = member<&P::previewSize>, .id = 22, .reset = 0.1, .gadget = 13147, .look = {"Preview size", "The size of the ball that previews are made of, for materials with a depth.", {0.01, 1, 0.01}}, .after = After::store},
     {.field = member<&P::viewportRenderRefresh>, .id = 20, .reset = 0.0},
     {.field = member<&P::fasterViewportTextures>, .id = 142, .reset = true, .gadget = 13225, .look = {"Faster viewport textures(TEST)"}, .after = After::store},
@@ -57,7 +56,7 @@ static constexpr setting::Row<P> kOptions[] = {
     {.field = member<&P::cameraMotionBlur>, .id = 39, .reset = true},
     {.field = member<&P::objectMotionBlur>, .id = 37, .reset = true},
     {.field = member<&P::vertexMotionBlur>, .id = 38, .reset = true, .missing = false},
-    {.field = member<&P::showCudaErrors>, .id = 42, .reset = true, .gadget = 13146, .look = {"Show Cuda errors", kNoEffect}, .after = After::store},
+    {.field = member<&P::showCudaErrors>, .id = 42, .reset = true, .gadget = 13146, .look = {"Show Cuda errors", "Opens the logs when a render has failed."}, .after = After::store},
     {.field = member<&P::defaultEnvColor>, .id = 43, .reset = Vector(0.6), .missing = Vector(0.7), .gadget = 13130, .look = {"Default environment color", "The light around a scene that has neither a sky nor an environment tag. Each scene has its own."}, .after = After::redrawViews},
     {.field = member<&P::safeLineColor>, .id = 134, .reset = Vector(0.2), .gadget = 13131, .look = {"Safe line"}, .after = After::redrawViews},
     {.field = member<&P::viewerBackground>, .id = 135, .reset = Vector(0.04), .gadget = 13132, .look = {"Background"}, .after = After::redrawViews},
@@ -88,7 +87,7 @@ static constexpr setting::Row<P> kOptions[] = {
     {.field = member<&P::previewMode>, .id = 86, .reset = 0, .keep = true},
     {.field = member<&P::gesture>, .id = 92, .reset = 2, .keep = true, .gadget = 13192, .look = {"Gesture", {}, kGestures}, .after = After::nodeEditor},
     {.field = member<&P::nodeEditorNewStyle>, .id = 138, .reset = 1, .keep = true, .gadget = 13193, .look = {"New style"}, .after = After::nodeEditor},
-    {.field = member<&P::updatePreviewsOnDrag>, .id = 84, .reset = false, .keep = true, .gadget = 13191, .look = {"Update previews on drag"}, .after = After::nodeEditor},
+    {.field = member<&P::updatePreviewsOnDrag>, .id = 84, .reset = false, .keep = true, .gadget = 13191, .look = {"Update previews on drag", "The small pictures in the node editor follow a value while it is dragged."}, .after = After::nodeEditor},
     {.field = member<&P::embeddedGui>, .id = 94, .reset = true, .keep = true, .gadget = 13187, .look = {"Embedded GUI"}, .after = After::nodeEditor},
     {.field = member<&P::openImageSelection>, .id = 139, .reset = true, .keep = true, .gadget = 13188, .look = {"Open image selection"}, .after = After::nodeEditor},
     {.field = member<&P::nodePreviews>, .id = 59, .reset = true, .keep = true, .gadget = 13194, .look = {"Node previews"}, .after = After::nodeEditor},

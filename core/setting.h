@@ -23,6 +23,8 @@ enum class Stored : UInt8 { asField, boolean, real };              // type in th
 enum class Conversion : UInt8 { same, oneMinus, plusOne, giMode }; // on the way to the engine
 enum class After : UInt8 { nothing, store, redrawViews, newImage, outOfCore, nodeEditor };
 
+constexpr Text kNoEffect = "Changes nothing. It is here for the settings of older versions."; // as help
+
 struct Look {
     Text label, help; // the help is one sentence: what it does to the picture, and when to touch it
     Range range;

@@ -43,6 +43,7 @@
 #include "viewer/images/imageTransfer.h"
 #include "viewer/region.h"
 #include "viewer/renderDialog.h"
+#include "viewer/viewerLists.h"
 
 #include <algorithm>
 #include <cmath>
@@ -194,26 +195,16 @@ Bool setKernel(lumoraLive& live, Value kernel, Value channel) {
     return true;
 }
 
-// The viewer's list: four kernels, colour and alpha with the kernel as it was, and facts. What is only looked at is no
-// step to undo.
+// What is only looked at is no step to undo.
 Bool setRenderMode(lumoraLive& live, Value index, Value) {
-    constexpr Int32 kAsBefore = -1, kNoChannel = -1, kFact = kernelInfoChannels;
-    struct Mode {
-        Int32 kernel, channel = kNoChannel;
-        Bool alpha = false;
-    };
-    constexpr Mode kModes[] = {{kernelDirectLight}, {kernelPathTracing}, {kernelPmc},
-                               {kernelPhotons},     {kAsBefore},         {kAsBefore, kNoChannel, true},
-                               {kFact, 3},          {kFact, 4},          {kFact, 5},
-                               {kFact, 1},          {kFact, 7},          {kFact, 14}};
     if (live.renderState == stateNotInit) return true;
-    if (index < std::size(kModes)) {
-        const Mode& mode = kModes[index];
+    if (index < std::size(kRenderModes)) {
+        const RenderMode& mode = kRenderModes[index];
         shownPass->asAlpha = mode.alpha;
         const Int32 present = liveSettings->getOwnKernel();
         const Int32 colored = present == kernelInfoChannels ? kernelDirectLight : present;
-        const Int32 wanted = mode.kernel == kAsBefore ? colored : mode.kernel;
-        if (wanted != kFact && wanted != present) recordDocument(liveSettings->getDoc());
+        const Int32 wanted = mode.kernel == RenderMode::kAsBefore ? colored : mode.kernel;
+        if (wanted != kernelInfoChannels && wanted != present) recordDocument(liveSettings->getDoc());
         setKernel(live, UInt64(wanted), UInt64(mode.channel));
     }
     SpecialEventAdd(privateMessage::engineUpdate);
@@ -481,6 +472,7 @@ void reportFailure(lumoraLive& live) {
     else
         live.logRenderStatistics(1);
     live.setRenderState(stateIdle);
+    if (!pluginPrefs->showCudaErrors) return;
     Lumora::ApiLogManager::openLumoraLogWindow();
     CallCommand(hostCommand::openConsole);
 }

@@ -100,10 +100,10 @@ struct Target {
 BaseContainer makeMaterialMenu(const Target& target, Bool canPaste) {
     BaseContainer menu;
     menu.SetString(popup::popupTitle, "Material");
-    menu.SetString(selectMaterial, "Select Material (Ctrl+LMB)");
+    menu.SetString(selectMaterial, "Select Material....Ctrl+LMB");
     if (target.preview) return menu;
-    menu.SetString(copyMaterial, "Copy Material (Ctrl+LMB)");
-    if (canPaste) menu.SetString(pasteEntry, "Paste Material (Ctrl+RMB)");
+    menu.SetString(copyMaterial, "Copy Material......Ctrl+LMB");
+    if (canPaste) menu.SetString(pasteEntry, "Paste Material.....Ctrl+RMB");
     return menu;
 }
 
@@ -125,15 +125,15 @@ BaseContainer makeMenu(const Target& target, Bool canPaste, Bool readoutShown) {
     if (!target.preview) {
         menu.SetContainer(createMenu, makeCreateMenu());
         if (target.isObject) {
-            if (canPaste && !target.material) menu.SetString(pasteEntry, "Paste Material (Ctrl+RMB)");
-            menu.SetString(selectObject, "Select Object (Shift+LMB)");
-            menu.SetString(pickDepth, "Pick Dof (Ctrl+MMB)");
+            if (canPaste && !target.material) menu.SetString(pasteEntry, "Paste Material.....Ctrl+RMB");
+            menu.SetString(selectObject, "Select Object......Shft+LMB");
+            menu.SetString(pickDepth, "Pick Dof...........Ctrl+MMB");
         }
         if (target.object)
             target.object->GetTag(pluginId::LumoraObjectTag) ? menu.SetString(removeObjectTag, "Remove ObjectTag")
                                                              : menu.SetString(createObjectTag, "Create ObjectTag");
     }
-    menu.SetString(colorPicker, readoutShown ? "Hide color picker (P)" : "Show color picker (P)");
+    menu.SetString(colorPicker, readoutShown ? "Hide color picker.......'P'" : "Show color picker.......'P'");
     menu.SetString(toggleInfo, "Toggle Info");
     menu.SetString(toggleRegion, regions->renderOn ? "Disable Render Region" : "Enable Render Region");
     if (!target.material) {

@@ -68,7 +68,6 @@ String shortenDeviceName(const String& name) {
 // ---- The line over the image
 
 String getCheckLine() {
-    if (!(logMask & LOG_GEO)) return {};
     const Int32 status = liveController->exportStatus;
     String text =
         " Check:" + pair(formatDuration(engineScene->othersMs), formatDuration(engineScene->checkTimer.elapsed));
@@ -226,8 +225,14 @@ void InfoBar::drawPassButtons(GeUserArea& view, Int32 x, Int32 bottom) {
         button.active = button.command == shown;
         button.progress = std::min(passes[i].progress, 1.0F);
         button.x = x, button.y = y, button.w = width;
-        button.draw(view, 1, 0, 0);
         x += width + 1;
+    }
+    const auto present = std::ranges::find(passList, shown, &cButton::command);
+    const Float row = (present == passList.end() ? passList.front() : *present).y;
+    for (cButton& button : passList) {
+        button.visible = allPassesShown || button.y == row;
+        if (!allPassesShown) button.y = bottom - kHeight - 1;
+        if (button.visible) button.draw(view, 1, 0, 0);
     }
 }
 

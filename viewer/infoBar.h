@@ -7,6 +7,7 @@
 class InfoBar {
 public:
     std::vector<cButton> passList; // the command is the pass
+    Bool allPassesShown = false;   // while the pointer is over them; else the row of the present one alone
 
     void draw(GeUserArea& view, Int32 bottom, Float progress); // of the beauty pass, 0 to 1
     Bool selectPassButton(const MouseState& mouse);            // true: that pass is shown now

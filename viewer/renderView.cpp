@@ -359,6 +359,7 @@ Int32 RenderView::Message(const BaseContainer& message, BaseContainer& result) {
     const Bool onSplit = !button && isOnSplit(viewToImage(hovered.x, hovered.y));
     if (onSplit)
         result.SetInt32(cursorAnswer::RESULT_CURSOR, compareHorizontal ? pointer::pointerEdgeY : pointer::pointerEdgeX);
-    if (std::exchange(splitHovered, onSplit) != onSplit || readoutShown) Redraw();
+    const Bool opens = std::exchange(infoBar.allPassesShown, button != nullptr) != (button != nullptr);
+    if (std::exchange(splitHovered, onSplit) != onSplit || readoutShown || opens) Redraw();
     return GeUserArea::Message(message, result);
 }

@@ -22,6 +22,7 @@
 #include "viewer/renderDialog.h"
 #include "viewer/viewerCommand.h"
 #include "viewer/viewerDialogs.h"
+#include "viewer/viewerLists.h"
 #include "viewer/viewerState.h"
 
 #include <algorithm>
@@ -120,21 +121,14 @@ Bool scaleView(const Call& call) {
 }
 
 Bool chooseDisplay(const Call& call) {
-    struct Display {
-        Int32 buffer, space;
-    };
-    using namespace Lumora::bufferType;
-    using namespace Lumora::namedColorSpace;
-    constexpr Display kDisplays[] = {{bytes, sRgb},       {floats, sRgb},   {floats, linearSRgb},
-                                     {floats, aces20651}, {floats, acesCg}, {floats, ocio}};
     const Int32 index = call.getInt();
     if (index < 0) return true;
-    if (index < Int32(std::size(kDisplays))) {
-        liveSettings->bufferType = kDisplays[index].buffer;
-        liveSettings->colorSpace = kDisplays[index].space;
+    if (index < Int32(std::size(kColorDisplays))) {
+        liveSettings->bufferType = kColorDisplays[index].buffer;
+        liveSettings->colorSpace = kColorDisplays[index].space;
     }
     liveSettings->writeToDoc(allParts);
-    if (liveSettings->colorSpace == ocio && !liveColors->getOutputSpace())
+    if (liveSettings->colorSpace == Lumora::namedColorSpace::ocio && !liveColors->getOutputSpace())
         logStatus("OCIO shows once a view is selected in 'Settings/Camera imager/OCIO'.");
     updateToolbars();
     return post(privateMessage::newImage);

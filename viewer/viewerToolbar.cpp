@@ -18,6 +18,7 @@
 #include "viewer/renderDialog.h"
 #include "viewer/toolbarButtons.h"
 #include "viewer/viewerCommand.h"
+#include "viewer/viewerLists.h"
 #include "viewer/viewerState.h"
 
 #include <algorithm>
@@ -28,11 +29,7 @@ namespace {
 
 constexpr Int32 kIconSize = 32, kCheckSize = 24, kButtonFlags = 27, kColumns = 48, kGap = 2;
 
-constexpr const char* kKernels[] = {"DL",     "PT",     "PMC", "Photons", "Color", "Alpha",
-                                    "Zdepth", "Mat ID", "UV",  "Normal",  "Wire",  "LightID"};
-constexpr Int32 kNoKernel = std::size(kKernels);
-constexpr const char* kDisplays[] = {"LDR/sRGB", "HDR/sRGB", "HDR/Linear sRGB", "ACES2065-1", "ACEScg"};
-constexpr Int32 kOcioDisplay = std::size(kDisplays);
+constexpr Int32 kOcioDisplay = Int32(std::size(kColorDisplays)) - 1;
 
 Bool hasToolbar(const ViewerWindow& window) {
     return &window == static_cast<ViewerWindow*>(toolbarDlg.get()) ? viewerState.toolbarDlgIconsOn
@@ -60,7 +57,7 @@ void addButton(ViewerWindow& window, const ToolButtonDef& button, Int32 size) {
 
 void fillDisplays(ViewerWindow& window) {
     window.displayArea.entries.clear();
-    for (Int32 i = 0; i < kOcioDisplay; ++i) window.displayArea.entries[i] = kDisplays[i];
+    for (Int32 i = 0; i < kOcioDisplay; ++i) window.displayArea.entries[i] = kColorDisplays[i].label;
     if (!liveColors->isLoaded()) return;
     // The view alone, without its display.
     const String view = liveSettings->ocioViewName;
@@ -68,14 +65,12 @@ void fillDisplays(ViewerWindow& window) {
     window.displayArea.entries[kOcioDisplay] = getOcioLabel(between < 0 ? view : view.SubStr(between + 2));
 }
 void selectDisplay(ViewerWindow& window) {
-    constexpr Int32 kSrgb = 1, kAcesCg = 4;
-    Int32 entry = 0;
-    if (liveSettings->bufferType == 1) {
-        const Int32 space = liveSettings->colorSpace;
-        if (space == Lumora::namedColorSpace::ocio) entry = liveColors->isLoaded() ? kOcioDisplay : kSrgb;
-        if (space >= kSrgb && space <= kAcesCg) entry = space;
-    }
-    window.displayArea.selected = entry;
+    using namespace Lumora::namedColorSpace;
+    const Int32 space = liveSettings->colorSpace == ocio && !liveColors->isLoaded() ? sRgb : liveSettings->colorSpace;
+    const auto* shown = std::ranges::find_if(kColorDisplays, [&](const ColorDisplay& each) {
+        return each.buffer == liveSettings->bufferType && each.space == space;
+    });
+    window.displayArea.selected = shown == std::end(kColorDisplays) ? 0 : Int32(shown - kColorDisplays);
     window.displayArea.Redraw();
     window.kernelArea.Redraw();
 }
@@ -213,7 +208,7 @@ void fillToolbar(ViewerWindow& window) {
 void buildViewerToolbar(ViewerWindow& window) {
     fillDisplays(window);
     window.kernelArea.entries.clear();
-    for (Int32 i = 0; i < kNoKernel; ++i) window.kernelArea.entries[i] = kKernels[i];
+    for (const RenderMode& mode : kRenderModes) window.kernelArea.entries[Int32(&mode - kRenderModes)] = mode.label;
     window.displayArea.toolTip = "Color space of the image";
     window.kernelArea.toolTip = "Kernel that renders, or a fact\nto show instead, such as depth";
     window.bufferArea.toolTip = "Stored image to compare with";
@@ -260,15 +255,13 @@ void reloadToolbarIcons(ViewerWindow& window) {
 // ---- Following the live render
 
 void setKernelButtonState(ViewerWindow* window, Int32 kernelType, Int32 infoChannel) {
-    constexpr Int32 kInfo = 0, kLastKernel = 4, kAlpha = 5;
-    constexpr std::pair<Int32, Int32> kChannels[] = {{1, 9}, {3, 6}, {4, 7}, {5, 8}, {7, 10}, {14, 11}};
     if (!window) return;
-    Int32 entry = kNoKernel;
-    if (kernelType > kInfo && kernelType <= kLastKernel) entry = shownPass->asAlpha ? kAlpha : kernelType - 1;
-    if (kernelType == kInfo)
-        for (const auto& [channel, shown] : kChannels)
-            if (channel == infoChannel) entry = shown;
-    window->kernelArea.selected = entry;
+    const Bool showsFact = kernelType == kernelInfoChannels;
+    const auto* shown = std::ranges::find_if(kRenderModes, [&](const RenderMode& mode) {
+        if (!showsFact && shownPass->asAlpha) return mode.alpha;
+        return mode.kernel == kernelType && (!showsFact || mode.channel == infoChannel);
+    });
+    window->kernelArea.selected = Int32(shown - kRenderModes); // one beyond the last: none
 }
 
 void updateViewerToolbar(ViewerWindow* window) {

@@ -100,7 +100,10 @@ TEST_P(HostVersionTest, EveryPluginRegistersInOrder) {
         const std::string plugin = line.substr(0, kindEnd) + " " + line.substr(kindEnd + 2, idEnd - kindEnd - 2);
         if (!ownLibraries.contains(plugin)) found.push_back(plugin);
     }
-    EXPECT_EQ(found, expected);
+    const auto [now, before] = std::ranges::mismatch(found, expected);
+    EXPECT_TRUE(now == found.end() && before == expected.end())
+        << "There is " << (now == found.end() ? "nothing" : *now) << " in place of "
+        << (before == expected.end() ? "nothing" : *before);
 }
 
 // "Save project" closes the scene and opens the saved one.
