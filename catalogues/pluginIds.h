@@ -50,6 +50,8 @@ namespace boxLayoutEntry { enum : Int32 {
     boxRowCount = 713, canvasSize = 714, // older files lack these two
     boxGroup = 715,                      // the group's node
     canvasParts = 716,                   // of other owners: where their layouts begin
+    groupInputs = 717,                   // by their parameter: the names that the closed group gives them
+    groupOutput = 718,                   // the name that it gives the output
     oldGroup = 709, oldId = 710, oldWires = 711, // older files number the boxes; these are only read
 }; }
 namespace iconId { enum : Int32 {

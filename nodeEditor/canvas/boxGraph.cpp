@@ -23,7 +23,19 @@ GuiBox* BoxGraph::insertBox(std::unique_ptr<GuiBox> box) {
 
 // ---- Wires
 
+void BoxGraph::enterGroupInput(GuiBox*& box, Int32& row) const {
+    if (!box || !box->isGroup()) return;
+    const BoxPin* input = box->rowAt(row);
+    box = input ? findBoxById(input->memberBoxId) : nullptr;
+    if (!box) return;
+    const auto found = std::ranges::find(box->rows, input->linkParamId, &BoxPin::linkParamId);
+    row = found == box->rows.end() ? -1 : Int32(found - box->rows.begin());
+}
+
 const BoxConnection* BoxGraph::findLineInto(Int32 toBoxId, Int32 toPin) const {
+    GuiBox* target = findBoxById(toBoxId);
+    enterGroupInput(target, toPin);
+    toBoxId = target ? target->boxId : -1;
     const auto found = std::ranges::find_if(
         lines, [&](const BoxConnection& line) { return line.toBoxId == toBoxId && line.toPin == toPin; });
     return found == lines.end() ? nullptr : &*found;
@@ -160,19 +172,34 @@ BoxGraph::GroupWires BoxGraph::findGroupWires(const GuiBox& group) const {
 }
 
 // Those that the group has keep their order; a member that feeds something outside without one gets the next.
-void BoxGraph::updateGroupOutputs() {
+void BoxGraph::updateGroupPorts() {
     for (const auto& group : boxes) {
         const BaseList2D* node = group->isGroup() ? group->getObject() : nullptr;
         if (!node) continue;
         std::vector<Int32> members;
         for (Int32 i = 0; i < groupLink::most; ++i)
-            if (const GuiBox* member = findBox(getPrmLink(node, groupLink::firstOutput + i)); isWithin(member, *group))
+            if (const GuiBox* member = findBox(getPrmLink(node, groupLink::firstOutput + i));
+                member && (isWithin(member, *group) || member->groupId == group->groupId)) // also what was never put in
                 addOnce(members, member->boxId);
         for (const BoxConnection& line : findGroupWires(*group).leaving) addOnce(members, line.fromBoxId);
         members.resize(std::min(members.size(), std::size_t(groupLink::most)));
         group->outputs.resize(members.size(), BoxPin("output", BoxPin::output));
-        for (std::size_t i = 0; i < members.size(); ++i) group->outputs[i].sourceBoxId = members[i];
-        group->updateLayout(GuiBox::Height::keep);
+        for (std::size_t i = 0; i < members.size(); ++i) {
+            const String& name = findBoxById(members[i])->outputName;
+            group->outputs[i].sourceBoxId = members[i];
+            group->outputs[i].label = name.IsEmpty() ? "out" + numberText(Int32(i)) : name;
+        }
+        group->rows.clear();
+        for (const auto& member : boxes)
+            for (const BoxPin& row : member->rows) {
+                if (member->groupId != group->boxId || row.groupName.IsEmpty() || !row.available) continue;
+                BoxPin& input = group->rows.emplace_back(row.groupName, BoxPin::input);
+                input.linkParamId = row.linkParamId;
+                input.typeMask = row.typeMask;
+                input.sourceBoxId = row.sourceBoxId;
+                input.memberBoxId = member->boxId;
+            }
+        group->updateLayout(GuiBox::Height::followRows);
     }
 }
 
@@ -190,15 +217,18 @@ BLPoint BoxGraph::getWireStart(GuiBox& source, Int32 pin) const {
 
 BLPoint BoxGraph::getWireEnd(GuiBox& target, Int32 row) const {
     const GuiBox* shown = getShownBox(&target);
-    return !shown || shown == &target ? target.pinPosition(row, false)
-                                      : BLPoint{shown->x, shown->y + GuiBox::kTitleHeight / 2};
+    if (!shown || shown == &target) return target.pinPosition(row, false);
+    for (const BoxPin& input : shown->rows)
+        if (input.memberBoxId == target.boxId && input.linkParamId == target.rows[std::size_t(row)].linkParamId)
+            return shown->pinPosition(input);
+    return {shown->x, shown->y + GuiBox::kTitleHeight / 2};
 }
 
 String BoxGraph::groupPortsTip(const GuiBox& group) const {
     const GroupWires wires = findGroupWires(group);
     String tip;
     for (std::size_t i = 0; i < group.outputs.size(); ++i) {
-        tip += String(i == 0 ? "" : "\n") + "out" + numberText(Int32(i)) + ":";
+        tip += String(i == 0 ? "" : "\n") + group.outputs[i].label + ":";
         for (const BoxConnection& line : wires.leaving) {
             GuiBox* target = line.fromBoxId == group.outputs[i].sourceBoxId ? findBoxById(line.toBoxId) : nullptr;
             const BoxPin* row = target ? target->rowAt(line.toPin) : nullptr;

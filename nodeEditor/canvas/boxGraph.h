@@ -34,6 +34,7 @@ public:
 
     // ---- Wires
     const BoxConnection* findLineInto(Int32 toBoxId, Int32 toPin) const;
+    void enterGroupInput(GuiBox*& box, Int32& row) const; // of a group: to the member behind the row
     void removeConnection(Int32 index);
     void removeConnectedLines(Int32 boxId);
     void collectWireTargets(const GuiBox& box, std::vector<GuiBox*>& list, Bool recursive) const; // each once
@@ -63,5 +64,5 @@ protected:
         std::vector<BoxConnection> leaving, entering;
     };
     GroupWires findGroupWires(const GuiBox& group) const;
-    void updateGroupOutputs(); // after a change of the wires
+    void updateGroupPorts(); // after a change of the wires
 };

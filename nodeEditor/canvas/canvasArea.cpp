@@ -1,4 +1,5 @@
 // The canvas as a part of its window, and which part of the graph it shows.
+#include "core/log.h"
 #include "core/pluginPrefs.h"
 #include "gui/canvas/animManager.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
@@ -16,6 +17,7 @@ Bool isFocusChange(const BaseContainer& message) {
 } // namespace
 
 Bool NodeGraphArea::Init() {
+    writeLog(LOG_NODES, true, "Init\n");
     return applyPrefs();
 }
 
@@ -25,6 +27,7 @@ Bool NodeGraphArea::GetMinSize(Int32& width, Int32& height) {
 }
 
 Bool NodeGraphArea::applyPrefs() {
+    writeLog(LOG_NODES, true, "applyPrefs\n");
     toolStrip.build();
     toolStrip.fit();
     toolStrip.slide(toolStrip.getRoom() > 0);
@@ -62,6 +65,7 @@ void NodeGraphArea::removeBox(GuiBox* box) {
 }
 
 void NodeGraphArea::resetNodes() {
+    writeLog(LOG_NODES, true, "resetNodes\n");
     for (const auto& box : boxes)
         if (animManagerRef) animManagerRef->removeOwner(box.get());
     if (animManagerRef) animManagerRef->removeOwner(this); // the next graph has a view of its own

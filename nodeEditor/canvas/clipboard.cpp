@@ -119,7 +119,7 @@ void NodeGraphArea::pasteBoxesAt(const BLPoint& grip) {
         for (const Int32 member : copy.outputs)
             if (GuiBox* box = newIds.contains(member) ? findBoxById(newIds[member]) : nullptr) addGroupOutput(*box);
     for (GuiBox* box : collectSelectedBoxes()) assignToPreview(box);
-    updateGroupOutputs();
+    updateGroupPorts();
     for (const auto& box : boxes) box->selected &= box->visible;
     writeBoxValuesToC4D();
     showSelected();

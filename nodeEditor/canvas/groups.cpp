@@ -2,6 +2,7 @@
 // to the members that its outputs stand for and to what feeds its members.
 #include "catalogues/pluginIds.h"
 #include "core/log.h"
+#include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
@@ -17,7 +18,7 @@ void NodeGraphArea::makeGroupFromSelBoxes(GuiBox& group, const std::vector<GuiBo
     for (GuiBox* box : list)
         if (box != &group) box->group = group.getObject();
     updateGroups();
-    updateGroupOutputs();
+    updateGroupPorts();
     if (group.outputs.empty()) // what feeds nothing yet is meant for outside
         for (GuiBox* box : list)
             if (std::ranges::find(lines, box->boxId, &BoxConnection::fromBoxId) == lines.end()) addGroupOutput(*box);
@@ -35,6 +36,12 @@ void NodeGraphArea::UnGroupSelBoxes(const std::vector<GuiBox*>& list) {
         if (!group->isGroup()) continue;
         for (const auto& box : boxes)
             if (box->groupId == group->boxId) box->group = group->group, members.push_back(box.get());
+        for (const BoxConnection& line : std::vector(lines)) { // in older scenes wires lead to the group itself
+            GuiBox* target = line.fromBoxId == group->boxId ? findBoxById(line.toBoxId) : nullptr;
+            const GuiBox* member =
+                target && !group->outputs.empty() ? getWireSource(*group, group->outputs.front()) : nullptr;
+            if (member) connectPinTo(*target, line.toPin, member->boxId, 0);
+        }
         if (BaseList2D* node = group->getObject()) removeShader(static_cast<BaseShader*>(node));
         removeBox(group);
     }
@@ -73,6 +80,8 @@ void NodeGraphArea::followMembers(const GuiBox& group) {
 void NodeGraphArea::storeGroup(const GuiBox& group) {
     BaseList2D* node = group.getObject();
     if (!node) return;
+    for (Int32 i = 0; i < groupLink::most; ++i) // another canvas shows what it stands for
+        if (const BaseList2D* linked = getPrmLink(node, groupLink::firstOutput + i); linked && !findBox(linked)) return;
     std::vector<const BaseList2D*> outputs, inputs;
     for (const BoxPin& output : group.outputs)
         if (const GuiBox* member = findBoxById(output.sourceBoxId)) outputs.push_back(member->getObject());
@@ -100,7 +109,7 @@ void NodeGraphArea::addGroupOutput(GuiBox& member) {
     if (!group || std::ranges::find(group->outputs, member.boxId, &BoxPin::sourceBoxId) != group->outputs.end()) return;
     group->outputs.emplace_back("output", BoxPin::output).sourceBoxId = member.boxId;
     storeGroup(*group);
-    updateGroupOutputs();
+    updateGroupPorts();
 }
 
 void NodeGraphArea::removeGroupOutput(GuiBox& member) {
@@ -110,7 +119,7 @@ void NodeGraphArea::removeGroupOutput(GuiBox& member) {
         if (line.fromBoxId == member.boxId) disconnectBoxes(line.toBoxId, line.toPin);
     std::erase_if(group->outputs, [&](const BoxPin& output) { return output.sourceBoxId == member.boxId; });
     storeGroup(*group);
-    updateGroupOutputs();
+    updateGroupPorts();
 }
 
 // ---- The outputs of the open group
@@ -145,6 +154,11 @@ Bool NodeGraphArea::setPortSource(Int32 port, GuiBox& source) {
     for (const BoxConnection& line : fed) connectPinTo(*findBoxById(line.toBoxId), line.toPin, source.boxId, 0);
     group->outputs[std::size_t(port)].sourceBoxId = source.boxId;
     storeGroup(*group);
-    updateGroupOutputs();
+    if (BaseList2D* node = group->getObject()) { // links may lead to the group itself
+        node->SetDirty(dirty::dirtyData);
+        node->Message(nodeMessage::changed);
+        EventAdd();
+    }
+    updateGroupPorts();
     return true;
 }

@@ -72,6 +72,8 @@ struct BoxPin {
     Bool shown = true;      // the user's choice
     Bool collapsed = true;  // a section
     Int32 sourceBoxId = -1; // of the wire into it; of a group's output: the member behind it
+    Int32 memberBoxId = -1; // of a group's input: the member that has it
+    String groupName;       // of an input that the closed group shows; empty: it does not
     Bool hover = false;
 
     BLPoint relPos{}; // as a share of the box's width and height
@@ -113,6 +115,7 @@ public:
     const Int32 hostPluginId;
     const Int32 boxId; // of its canvas, from 100; each is given once, and none is stored
     BaseLink group;    // the node of the group that holds it
+    String outputName; // that the group gives its output; empty: none
     Int32 groupId = 0; // the box of that group, as the canvas found it; 0: it does not show the group, or there is none
     UInt32 category;   // `NodeCategory`
     Kind boxKind;

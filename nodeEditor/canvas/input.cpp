@@ -1,10 +1,12 @@
 // Mouse and keys on the canvas. A gesture lasts from a press to the release; all that it changes is one undo step.
 #include "core/messages.h"
 #include "core/nodes/undo.h"
+#include "core/pluginPrefs.h"
 #include "gui/canvas/animManager.h"
 #include "gui/canvas/comboBox.h"
 #include "materials/matManager.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
+#include "nodeEditor/host/iconPreviewThread.h"
 #include "nodeEditor/nodeEditorDialog.h"
 
 #include <algorithm>
@@ -39,9 +41,9 @@ Bool NodeGraphArea::InputEvent(const BaseContainer& message) {
     BaseContainer state;
     while (GetInputState(device, channel, state) && state.GetInt32(BFM_INPUT_VALUE) != 0) {
         readPointer(state);
-        if (!mouse.moved) continue;
-        continueGesture();
-        Redraw();
+        if (mouse.moved) continueGesture();
+        const Bool isNew = updatePreviewsInDrag();
+        if (mouse.moved || isNew) Redraw();
     }
     releaseButtons();
     endGesture();
@@ -49,6 +51,18 @@ Bool NodeGraphArea::InputEvent(const BaseContainer& message) {
     GeShowMouse(pointer::pointerNormal);
     Redraw();
     return true;
+}
+
+// Of the box whose value is dragged, and of all that it feeds; no timer runs meanwhile. True: one is new.
+Bool NodeGraphArea::updatePreviewsInDrag() {
+    GuiBox* box = pluginPrefs->updatePreviewsOnDrag && activeWidget ? findBoxById(pressedBoxId) : nullptr;
+    if (!box) return false;
+    if (mouse.moved) {
+        std::vector<GuiBox*> changed{box};
+        collectWireTargets(*box, changed, true);
+        for (GuiBox* each : changed) assignToPreview(each);
+    }
+    return iconThread->work();
 }
 
 void NodeGraphArea::readPointer(const BaseContainer& message) {

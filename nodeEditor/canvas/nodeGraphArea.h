@@ -205,6 +205,7 @@ private:
     Bool keyEvent(Int32 code, Int32 qualifiers);
     void readPointer(const BaseContainer& message);
     void releaseButtons();
+    Bool updatePreviewsInDrag();
     void zoomAround(const BLPoint& pixel, Float zoom);
     void moveView();
     void beginGesture();

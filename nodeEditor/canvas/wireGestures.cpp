@@ -39,8 +39,10 @@ void NodeGraphArea::beginWire(GuiBox& box, BoxPin& pin) {
 }
 
 Bool NodeGraphArea::canConnect(GuiBox& target, Int32 row, const GuiBox& source) const {
-    const BoxPin* pin = target.rowAt(row);
-    return pin && pin->accepts(source.category) && !isUpstream(&source, &target);
+    GuiBox* fed = &target;
+    enterGroupInput(fed, row);
+    const BoxPin* pin = fed ? fed->rowAt(row) : nullptr;
+    return pin && pin->accepts(source.category) && !isUpstream(&source, fed);
 }
 
 // A minimised box shows its pins while a wire is over it.

@@ -270,6 +270,7 @@ void CanvasPainter::drawGroupPorts() {
     context.fillRect(canvas.view.size.x - kWidth, 0, canvas.view.size.x, canvas.view.size.y);
     for (Int32 i = 0; i < Int32(group->outputs.size()); ++i) {
         const BLPoint place = canvas.getPortPlace(i);
+        drawCaption(group->outputs[std::size_t(i)].label, place.x + 2 * kRadius, place.y - 2 * kRadius, Vector(0.8));
         if (GuiBox* member = canvas.findBoxById(group->outputs[std::size_t(i)].sourceBoxId)) {
             context.setStrokeColor(Vector(0.8));
             drawWireCurve(canvas.view.toScreen(canvas.getWireStart(*member, 0)), place);

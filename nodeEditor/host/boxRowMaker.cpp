@@ -94,8 +94,7 @@ void addScriptRows(std::vector<BoxPin>& rows, const BaseList2D* node) {
     constexpr Input kInputs[] = {
         {"Float", BoxRow::Control::slider, 0},  {"Int", BoxRow::Control::slider, 0},
         {"Bool", BoxRow::Control::checkBox, 0}, {"Enum", BoxRow::Control::list, 0},
-        {"Popup", BoxRow::Control::list, 0},    {"ShaderLink", {}, kTextureCategories},
-        {"Projection", {}, NODECAT_PROJECTION},
+        {"ShaderLink", {}, kTextureCategories}, {"Projection", {}, NODECAT_PROJECTION},
     };
     const BaseContainer* pins = node->GetDataInstance()->GetContainerInstance(oslSlot::inputs);
     for (Int32 i = 0; pins && i < pins->GetCount(); ++i) {

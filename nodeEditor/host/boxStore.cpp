@@ -1,11 +1,12 @@
 // The layout of a box, kept in the container of its node and so saved with the document.
 #include "catalogues/pluginIds.h"
 #include "core/nodes/container.h"
+#include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 #include "core/numberText.h"
-#include "nodeEditor/canvas/guiBox.h"
+#include "nodeEditor/canvas/boxGraph.h"
 
 using namespace boxLayoutEntry;
 
@@ -32,12 +33,20 @@ const BaseContainer* getLayout(const BaseList2D* node) {
     return node ? node->GetDataInstance()->GetContainerInstance(nodeEntry::boxLayout) : nullptr;
 }
 
-// Of an older file. Its numbers belong to one canvas: they hold among the shaders of one owner.
+// Of an older file. Its numbers belong to one canvas: they hold among the shaders of one owner, and where the outputs
+// of a group lead to that owner. On the canvas of a mix, groups came into its first material.
 BaseLink findOldGroup(BaseList2D* node, Int32 number) {
+    BaseList2D* owner = getShaderOwner(node);
+    const BaseDocument* document = node->GetDocument();
+    if (number <= 0 || !document) return {};
     std::vector<BaseList2D*> shaders;
-    if (number > 0) collectShaderTree(shaders, getShaderOwner(node), true);
-    for (const BaseList2D* shader : shaders)
-        if (shader->GetType() == pluginId::NodeGraphTexture && getStoredBoxId(shader) == number) return shader;
+    collectShaderTree(shaders, owner, true);
+    for (BaseMaterial* each = document->GetFirstMaterial(); each; each = each->GetNext())
+        collectShaderTree(shaders, each, true);
+    for (BaseList2D* shader : shaders)
+        if (shader->GetType() == pluginId::NodeGraphTexture && getStoredBoxId(shader) == number &&
+            (getShaderOwner(shader) == owner || getShaderOwner(getPrmLink(shader, groupLink::firstOutput)) == owner))
+            return shader;
     return {};
 }
 
@@ -59,6 +68,17 @@ void GuiBox::writeLayout(const CanvasView& view, Bool ownsCanvas) {
     layout.SetBool(boxControlsShown, showControls);
     layout.SetString(boxRows, packRows(rows));
     layout.SetInt32(boxRowCount, laidOutRows);
+    BaseContainer inputs;
+    for (const BoxPin& row : rows)
+        if (!row.groupName.IsEmpty()) inputs.SetString(row.linkParamId, row.groupName);
+    if (inputs.GetCount() > 0)
+        layout.SetContainer(groupInputs, inputs);
+    else
+        layout.RemoveData(groupInputs);
+    if (outputName.IsEmpty())
+        layout.RemoveData(groupOutput);
+    else
+        layout.SetString(groupOutput, outputName);
     layout.RemoveData(oldGroup); // but not the group's number: undo may bring back members that know it
     if (group == BaseLink())
         layout.RemoveData(boxGroup);
@@ -80,8 +100,13 @@ Bool GuiBox::readLayout() {
     const BaseContainer* layout = getLayout(getObject());
     noStoredLayout = !layout || !layout->Has(boxPosition) || !layout->Has(boxSize);
     group = {};
+    outputName = {};
     if (!layout) return false;
     unpackRows(layout->GetString(boxRows), rows);
+    outputName = layout->GetString(groupOutput);
+    const BaseContainer inputs = layout->GetContainer(groupInputs);
+    for (BoxPin& row : rows)
+        if (row.kind == BoxPin::input && !isGroup()) row.groupName = inputs.GetString(row.linkParamId);
     const Mode storedMode = Mode(layout->GetInt32(boxMode));
     if (storedMode >= full && storedMode <= titleOnly) setMode(storedMode);
     if (!noStoredLayout) {

@@ -121,6 +121,7 @@ void NodeGraphArea::updateRows(GuiBox& box) {
             row.shown = before->shown;
             row.collapsed = before->collapsed;
             row.sourceBoxId = before->sourceBoxId;
+            row.groupName = before->groupName;
         }
         if (activeWidget && box.rowOfWidget(activeWidget)) activeWidget = nullptr;
         box.rows = std::move(rows);

@@ -42,7 +42,9 @@ void NodeGraphArea::showGraph(BaseList2D* node, Bool reset, const LeftGraph* kno
         for (const LeftGraph& left : leftGraphs) // its loose nodes wait there
             if (left.document.get() == next) tempMaterial = left.tempMaterial;
     }
-    if (node) logMsg(LOG_NODES, "DisplayGraph:" + node->GetName() + (reset ? " reset" : ""));
+    if (node)
+        logMsg(LOG_NODES, "DisplayGraph:" + node->GetName() + " reset=" + (reset ? "1" : "0") +
+                              "  sameMat=" + (node == shownNode.get() ? "1" : "0"));
     if (node != shownNode.get()) reset = true;
     if (reset) {
         iconThread->clearQueue();
@@ -137,7 +139,7 @@ void NodeGraphArea::buildGraph() {
     updateGroups();
     placeNewBoxes(added);
     bindBoxesToMaterials();
-    updateGroupOutputs();
+    updateGroupPorts();
     if (matMngr && matMngr->soloMode && !findBox(matMngr->soloLink.ForceGetLink())) disableSolo(); // it has gone
 }
 
@@ -220,7 +222,8 @@ Bool NodeGraphArea::syncBoxesWithHost() {
 }
 
 void NodeGraphArea::writeBoxValuesToC4D() {
-    updateGroupOutputs();
+    writeLog(LOG_NODES, true, "writeBoxValuesToC4D");
+    updateGroupPorts();
     for (const auto& box : boxes) {
         if (box->isGroup() && undoOpen) followMembers(*box);
         if (box->isGroup()) storeGroup(*box);
@@ -229,10 +232,13 @@ void NodeGraphArea::writeBoxValuesToC4D() {
     }
     noteParts(); // materials that were pasted or made here stay where they are
     storeParts();
+    writeLog(LOG_NODES, false, " [OK]\n");
 }
 
 void NodeGraphArea::assignToPreview(GuiBox* box) {
-    if (!box || !box->previewShown) return;
+    if (!box) return;
+    writeLog(LOG_NODES, true, "NG::assignToPreview box:" + box->title + (box->previewShown ? "\n" : " [CANCEL]\n"));
+    if (!box->previewShown) return;
     box->previewDirty = false;
     iconThread->addToPQ(*box);
 }

@@ -17,8 +17,8 @@ IconPreviewThread::IconPreviewThread(NodeGraphArea& canvas) : canvas(canvas) {
 }
 
 void IconPreviewThread::addToPQ(const GuiBox& box) {
-    constexpr Float64 kPause = 200;
-    settleTime = GeGetMilliSeconds() + kPause;
+    constexpr Float64 kPause = 200; // after the last of a row of edits, unless pictures are to follow each
+    settleTime = GeGetMilliSeconds() + (pluginPrefs->updatePreviewsOnDrag ? 0 : kPause);
     if (std::ranges::find(queue, box.boxId) != queue.end()) return;
     queue.push_back(box.boxId);
     logMsg(LOG_NODES, "  addToPQ:" + box.title);

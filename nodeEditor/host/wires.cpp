@@ -15,6 +15,7 @@ static LayerShader* asLayers(BaseList2D* node) {
 }
 
 BaseList2D* getLinkedNode(const GuiBox& box, Int32 row) {
+    if (box.isGroup()) return nullptr; // its inputs are those of its members
     BaseList2D* node = box.getObject();
     if (const LayerShader* layers = asLayers(node)) {
         GeData value;
@@ -49,6 +50,7 @@ static void linkNode(BaseList2D& target, const BoxPin& row, Int32 index, BaseLis
 Bool NodeGraphArea::connectBoxes(Int32 fromBoxId, Int32 fromPin, Int32 toBoxId, Int32 toPin, Bool applyToHost) {
     GuiBox* source = findBoxById(fromBoxId);
     GuiBox* target = findBoxById(toBoxId);
+    enterGroupInput(target, toPin);
     BoxPin* row = target ? target->rowAt(toPin) : nullptr;
     if (!getOpenDocument() || !source || source == target || !row || row->kind != BoxPin::input || fromPin < 0 ||
         fromPin >= Int32(source->outputs.size()))
@@ -61,10 +63,12 @@ Bool NodeGraphArea::connectBoxes(Int32 fromBoxId, Int32 fromPin, Int32 toBoxId, 
         linkNode(*to, *row, toPin, from);
         target->lastDirty = to->GetDirty(dirty::dirtyData);
     }
+    toBoxId = target->boxId;
     std::erase_if(lines, [&](const BoxConnection& line) { return line.toBoxId == toBoxId && line.toPin == toPin; });
     lines.push_back({.fromBoxId = fromBoxId, .fromPin = fromPin, .toBoxId = toBoxId, .toPin = toPin});
     row->sourceBoxId = fromBoxId;
     if (applyToHost) {
+        writeLog(LOG_NODES, true, "connectBoxes [OK]\n");
         assignToPreview(source);
         assignToPreview(target);
     }
@@ -79,6 +83,7 @@ Bool NodeGraphArea::isGuest(BaseList2D* node) const {
 void NodeGraphArea::disconnectBoxes(Int32 toBoxId, Int32 toPin) {
     const BoxConnection* line = findLineInto(toBoxId, toPin);
     GuiBox* target = findBoxById(toBoxId);
+    enterGroupInput(target, toPin);
     BaseList2D* node = target ? target->getObject() : nullptr;
     const BoxPin* row = target ? target->rowAt(toPin) : nullptr;
     if (!line || !getOpenDocument()) return;

@@ -147,12 +147,9 @@ void NodeEditorDialog::buildControlsPanel() {
     constexpr Int32 kColumns = 24, kIcon = 24, kButton = 27, kSearchGroup = 22, kSearchLabel = 80, kSearchWidth = 160;
     GroupBegin(controls, layoutFlag::alignLeft | layoutFlag::fitHeight, kColumns, 0, "Controls");
     GroupSpace(4, 2);
-    for (Int32 i = 0; i < Int32(std::size(kTools)); ++i) {
-        const auto& [command, text, icon] = kTools[i];
+    for (const auto& [command, text, icon] : kTools)
         addDialogBitmapButton(this, command, text, text, getToolIcon(String(icon) + "-off"),
                               getToolIcon(String(icon) + "-on"), kIcon, kButton);
-        HideElement(command, !(pluginPrefs->toolbarButtons & 1 << i));
-    }
     GroupBegin(kSearchGroup, layoutFlag::fitWidth, 2, 0, "Controls");
     AddStaticText(0, layoutFlag::fitWidth, kSearchLabel, 0, "Search");
     AddEditText(searchText, layoutFlag::fitWidth, kSearchWidth);

@@ -18,9 +18,11 @@
 
 namespace {
 
+constexpr Int32 kFirstPin = 10420, kPinCount = 1000; // entries for the rows of a box
+
 struct Target {
     NodeGraphArea& canvas;
-    GuiBox* box; // the clicked one
+    GuiBox* box; // the clicked one; on the empty canvas the first that is selected
     std::vector<GuiBox*> selected;
 };
 
@@ -132,12 +134,42 @@ void changeOutputs(const Target& target, Int32 add) {
         add ? target.canvas.addGroupOutput(*box) : target.canvas.removeGroupOutput(*box);
 }
 
+// One of the box's inputs: that the closed group shows, or does not show yet. Null: none is chosen.
+BoxPin* chooseInput(const Target& target, Bool isShown) {
+    BaseContainer menu;
+    for (Int32 i = 0; i < Int32(target.box->rows.size()); ++i) {
+        const BoxPin& row = target.box->rows[std::size_t(i)];
+        if (row.kind != BoxPin::input || !row.available || row.linkParamId == -1) continue;
+        if (row.groupName.IsEmpty() != isShown) menu.SetString(kFirstPin + i, isShown ? row.groupName : row.label);
+    }
+    return menu.GetCount() > 0 ? target.box->rowAt(showMenuAtMouse(menu) - kFirstPin) : nullptr;
+}
+
+void addInput(const Target& target, Int32) {
+    if (BoxPin* row = chooseInput(target, false)) row->groupName = row->label;
+}
+void removeInput(const Target& target, Int32) {
+    if (BoxPin* row = chooseInput(target, true)) row->groupName = {};
+}
+void renameInput(const Target& target, Int32) {
+    BoxPin* row = chooseInput(target, true);
+    String name = row ? row->groupName : String();
+    if (row && RenameDialog(name) && !name.IsEmpty()) row->groupName = name;
+}
+void renameOutput(const Target& target, Int32) {
+    RenameDialog(target.box->outputName);
+}
+
 void showNodeGraph(const Target& target, Int32) {
     showMaterialGraph(*target.box->getMaterial());
 }
 
 void saveIvex(const Target& target, Int32) {
     saveMaterialPackage(*target.box->getMaterial());
+}
+
+void savePreset(const Target& target, Int32) {
+    saveAsPreset(target.canvas.getSelectedObjects());
 }
 
 void convert(const Target& target, Int32) {
@@ -213,16 +245,22 @@ struct Entry {
     Int32 menu = 0; // that holds it
 };
 
-constexpr Int32 kOutputs = 10390, kEdit = 10387, kBaking = 10388, kBakeSizes = 10389, kKinds = 10392, kPins = 10399,
-                kAdd = 10406, kAlign = 10416;
-constexpr Int32 kFirstPin = 10420, kPinCount = 1000;
+constexpr Int32 kOutputs = 10390, kInputs = 10391, kEdit = 10387, kBaking = 10388, kBakeSizes = 10389, kKinds = 10392,
+                kPins = 10399, kAdd = 10406, kAlign = 10416;
 
 // clang-format off
-constexpr Entry kBoxMenu[] = {
+constexpr Entry kGroupMenu[] = { // on the empty canvas too, for the selected box
     {10405, "Close group", showContent, false, inGroup},
-    {kOutputs, "Outputs", nullptr, 0, inGroup},
+    {kOutputs, "Outputs", nullptr, 0, inGroup | someSelected},
     {10410, "Add", changeOutputs, true, always, kOutputs},
     {10411, "Delete", changeOutputs, false, always, kOutputs},
+    {10412, "Rename", renameOutput, 0, always, kOutputs},
+    {kInputs, "Inputs", nullptr, 0, inGroup | someSelected},
+    {10413, "Add", addInput, 0, always, kInputs},
+    {10414, "Delete", removeInput, 0, always, kInputs},
+    {10415, "Rename", renameInput, 0, always, kInputs},
+};
+constexpr Entry kBoxMenu[] = {
     {10362, "Preview mode", setPreviewMode, true, canPreview},
     {10363, "Disable preview mode", setPreviewMode, false, previewing},
     {10359, "Solo node   'D'", setSolo, true, canSolo},
@@ -278,12 +316,13 @@ constexpr Entry kBoxMenu[] = {
     {10401, "Show all", showPins, true, always, kPins},
     {10402, "Toggle parameters", showFully, 0, always, kPins},
     {10403, "Toggle GUI", toggleControls, 0, always, kPins},
+    {10386, "Save as preset", savePreset},
     {10364, "Help (ctrl+F1)", showHelp},
 };
 constexpr Entry kCanvasMenu[] = {
-    {10405, "Close group", showContent, false, inGroup},
     {10360, "Disable Solo node    'D'", setSolo, false, soloing},
     {10366, "Paste...", paste, 0, copied},
+    {10386, "Save as preset", savePreset, 0, someSelected},
     {10364, "Help (ctrl+F1)", showHelp, 0, someSelected},
 };
 // clang-format on
@@ -350,8 +389,11 @@ void addEntries(BaseContainer& menu, std::span<const Entry> entries, Int32 paren
 void NodeEditorDialog::showContextMenu(GuiBox* box) {
     BaseDocument* document = canvas->getOpenDocument();
     if (!document) return;
-    const Target target{*canvas, box, canvas->collectSelectedBoxes()};
-    const std::span<const Entry> entries = box ? std::span<const Entry>(kBoxMenu) : kCanvasMenu;
+    const std::vector<GuiBox*> selected = canvas->collectSelectedBoxes();
+    const Target target{*canvas, box || selected.empty() ? box : selected.front(), selected};
+    std::vector<Entry> entries(std::begin(kGroupMenu), std::end(kGroupMenu));
+    const std::span<const Entry> others = box ? std::span<const Entry>(kBoxMenu) : kCanvasMenu;
+    entries.insert(entries.end(), others.begin(), others.end());
     const UInt32 facts = findFacts(target);
     BaseContainer menu;
     addEntries(menu, entries, 0, facts, box);

@@ -8,7 +8,16 @@ namespace {
 
 class NodeGroups : public NodeEditorTest {
 protected:
-    enum Entry : Int32 { kContent = 10404, kClose, kGroup = 10384, kUnGroup, kAddOutput = 10410, kDeleteOutput };
+    enum Entry : Int32 {
+        kContent = 10404,
+        kClose,
+        kGroup = 10384,
+        kUnGroup,
+        kAddOutput = 10410,
+        kDeleteOutput,
+        kAddInput = 10413,
+        kRenameInput = 10415
+    };
 
     void SetUp() override {
         NodeEditorTest::SetUp();
@@ -26,6 +35,22 @@ protected:
         for (const auto& each : canvas->boxes)
             if (each->isGroup()) return each.get();
         return nullptr;
+    }
+    // As older files have it: numbers say which group a box is in. 709 has that of the group's own 710.
+    static constexpr Int32 kGroupNumber = 709;
+    static BaseContainer* layoutOf(BaseList2D* node) {
+        return node->GetDataInstance()->GetContainerInstance(nodeEntry::boxLayout);
+    }
+    BaseShader* storeAsBefore() {
+        constexpr Int32 kNumber = 710, kGroupLink = 715;
+        auto* folded = static_cast<BaseShader*>(group()->getObject());
+        g_nodeEditorDialog->showObjectGraph(nullptr, true);
+        for (BaseList2D* node : {mix, noise}) {
+            layoutOf(node)->RemoveData(kGroupLink);
+            layoutOf(node)->SetInt32(kGroupNumber, 105);
+        }
+        layoutOf(folded)->SetInt32(kNumber, 105);
+        return folded;
     }
     bench::Point groupTitle() { return pixel({group()->x + 40, group()->y + 9}); }
     std::string shown() const {
@@ -82,6 +107,34 @@ TEST_F(NodeGroups, FoldBoxesIntoOne) {
     EXPECT_FALSE(group());
 }
 
+TEST_F(NodeGroups, AreFedThroughInputsOfTheirOwn) {
+    BaseShader* other = add(pluginId::ChecksMixTexture, "Checks");
+    EventAdd();
+    bench::settle();
+    const auto chooseInput = [&](Int32 entry, const char* input) {
+        answerPopup(entry);
+        answerPopup(String(input));
+        bench::click(*canvas, title(noise), {.button = mouseChannel::mouseRight});
+        bench::settle();
+    };
+    choose(groupTitle(), kContent);
+    chooseInput(kAddInput, "Power");
+    answerRename("Strength");
+    chooseInput(kRenameInput, "Power");
+    choose({500, 850}, kClose);
+    ASSERT_EQ(group()->rows.size(), 1u);
+    EXPECT_EQ(group()->rows[0].label, "Strength");
+
+    drag(output(other), pixel(group()->pinPosition(0, false)));
+    EXPECT_EQ(getPrmLink(noise, kPowerLink), other);
+    drag(pixel(group()->pinPosition(0, false)), {60, 850}); // taken up, and dropped where nothing is
+    EXPECT_EQ(getPrmLink(noise, kPowerLink), nullptr);
+    for (Int32 i = 0; i < 3; ++i) undo();
+    EXPECT_EQ(group()->rows[0].label, "Power");
+    undo();
+    EXPECT_TRUE(group()->rows.empty());
+}
+
 TEST_F(NodeGroups, KeepTheirInsideWhenAFrameAroundThemMoves) {
     BaseShader* comment = add(pluginId::CustomNode, "Comment");
     EventAdd();
@@ -107,17 +160,8 @@ TEST_F(NodeGroups, AreSavedWithTheDocument) {
     EXPECT_EQ(group()->outputs.size(), 1u);
 }
 
-// They say by numbers which group a box is in: 709 has that of the group's own 710.
 TEST_F(NodeGroups, OfOlderFilesKeepTheirBoxes) {
-    constexpr Int32 kLayout = 99000, kGroupNumber = 709, kNumber = 710, kGroupLink = 715;
-    BaseList2D* folded = group()->getObject();
-    g_nodeEditorDialog->showObjectGraph(nullptr, true);
-    const auto layoutOf = [](BaseList2D* node) { return node->GetDataInstance()->GetContainerInstance(kLayout); };
-    for (BaseList2D* node : {mix, noise}) {
-        layoutOf(node)->RemoveData(kGroupLink);
-        layoutOf(node)->SetInt32(kGroupNumber, 105);
-    }
-    layoutOf(folded)->SetInt32(kNumber, 105);
+    storeAsBefore();
     document->StartUndo();
     document->AddUndo(undo::UNDOTYPE_CHANGE_SMALL, noise); // before the editor has read them
     noise->SetName("Grain");
@@ -128,6 +172,24 @@ TEST_F(NodeGroups, OfOlderFilesKeepTheirBoxes) {
         EXPECT_EQ(shown(), "Stone Group ");
     }
     EXPECT_FALSE(layoutOf(mix)->Has(kGroupNumber));
+}
+
+// Wires led to the group's own node, which came into the first material on the canvas.
+TEST_F(NodeGroups, OfOlderFilesStayWiredWhenTheyLieInAnotherMaterial) {
+    BaseShader* folded = storeAsBefore();
+    BaseMaterial* other = BaseMaterial::Alloc(pluginId::LumoraMaterial);
+    document->InsertMaterial(other);
+    insertShader(other, folded);
+    link(material, kAlbedoLink, folded);
+    g_nodeEditorDialog->showObjectGraph(material, true);
+    g_nodeEditorDialog->showObjectGraph(other, true); // a look changes nothing
+    EXPECT_EQ(getPrmLink(material, kAlbedoLink), folded);
+    EXPECT_EQ(getPrmLink(folded, groupLink::firstOutput), mix);
+
+    g_nodeEditorDialog->showObjectGraph(material, true);
+    EXPECT_EQ(shown(), "Stone Group ");
+    choose(groupTitle(), kUnGroup);
+    EXPECT_EQ(getPrmLink(material, kAlbedoLink), mix);
 }
 
 TEST_F(NodeGroups, OfACopiedMaterialHoldItsOwnBoxes) {

@@ -762,6 +762,21 @@ TEST_F(NodeEditorTest, AMaterialIsSavedAsAPackage) {
     EXPECT_EQ(Lumora::Testing::openedWindows(), std::vector<std::string>{"showWindow"});
 }
 
+TEST_F(NodeEditorTest, SelectedMaterialsAreSavedAsAPreset) {
+    document->InsertMaterial(BaseMaterial::Alloc(pluginId::LumoraMaterial)); // another one
+    document->InsertObject(BaseObject::Alloc(objectType::cube));
+    const Filename file(home.path + "/preset.c4d");
+    answerFile(file);
+    answerPopup(10386);
+    bench::click(*canvas, title(material), {.button = mouseChannel::mouseRight});
+    bench::settle();
+    const AutoFree<BaseDocument> preset(LoadDocument(file));
+    ASSERT_TRUE(preset && preset->GetFirstMaterial());
+    EXPECT_EQ(preset->GetFirstMaterial()->GetName(), "Stone");
+    EXPECT_EQ(preset->GetFirstMaterial()->GetNext(), nullptr);
+    EXPECT_EQ(preset->GetFirstObject(), nullptr);
+}
+
 TEST_F(NodeEditorTest, StoredBoxesGetRoomForTheirNamesUnlessTheUserSizedThem) {
     const auto reopenWithWidth = [&](Float width) {
         constexpr Int32 kLayout = 99000, kRowCount = 713; // that older files lack
