@@ -50,6 +50,13 @@ struct Layer {
 enum BlendMode : Int32 { add = 0, multiply = 14, normal = 16 };
 
 // clang-format off
+constexpr Layer kLightPasses[] = {
+    {0, Lumora::renderPass::ambientLight, normal}, {1, Lumora::renderPass::sunLight, add},
+    {2, Lumora::renderPass::lightPass1, add}, {3, Lumora::renderPass::lightPass1 + 1, add},
+    {4, Lumora::renderPass::lightPass1 + 2, add}, {5, Lumora::renderPass::lightPass1 + 3, add},
+    {6, Lumora::renderPass::lightPass1 + 4, add}, {7, Lumora::renderPass::lightPass1 + 5, add},
+    {8, Lumora::renderPass::lightPass1 + 6, add}, {9, Lumora::renderPass::lightPass1 + 7, add},
+};
 constexpr Layer kPostShadowOcclusion[] = {
     {0, Lumora::renderPass::beauty, normal}, {1, Lumora::renderPass::ambientOcclusion, multiply},
     {2, Lumora::renderPass::shadow, multiply}, {3, Lumora::renderPass::postProcessing, add},
@@ -68,6 +75,7 @@ struct Template {
     std::span<const Layer> layers;
 };
 constexpr Template kTemplates[] = {
+    {lightPassesTemplate, aovOutput::composite, kLightPasses},
     {lightMixTemplate, aovOutput::lightMixer, {}},
     {postShadowOcclusionTemplate, aovOutput::composite, kPostShadowOcclusion},
     {wireframeTemplate, aovOutput::composite, kWireframe},

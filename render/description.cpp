@@ -191,11 +191,15 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
 
     hideDescElement(description, singleId, exportButton, !options.GetBool(packageOn));
 
+    const Bool onlyByEngine = options.GetInt32(formatMode) == engineFormats;
+    if (onlyByEngine) options.SetInt32(passFormat, byEngine);
     const Int32 format = options.GetInt32(passFormat);
     const Bool isExr = format == 3 || format == byEngine, hasLayers = format < 4 || format > 6;
     const table::Choices depths = getDepths(format);
-    options.SetInt32(passDepth, std::clamp(options.GetInt32(passDepth), depths.front().id, depths.back().id));
-    addCycle(passFormat, fileGroup, "Format", toContainer(kFormats),
+    if (std::ranges::find(depths, options.GetInt32(passDepth), &Choice::id) == depths.end())
+        options.SetInt32(passDepth, depths.front().id);
+    addCycle(passFormat, fileGroup, "Format",
+             toContainer(onlyByEngine ? table::Choices(kFormats).last(1) : table::Choices(kFormats)),
              "TIF, PSD, PSB and EXR can hold all passes in one file.");
     addCycle(passDepth, fileGroup, "Depth", toContainer(depths), "Depths and positions need 32 bits.");
     if (isExr)

@@ -172,11 +172,7 @@ void LumoraVpRenderer::readSettings(const BaseContainer& options, VideoPostStruc
         settings->readPrmsBC(options, kernelPart);
         settings->writeToDoc(kernelPart);
     }
-    const auto isDenoised = [&](const PassBuffer& buffer) {
-        const RenderPassEntry* entry = settings->findPass(buffer.passId);
-        return buffer.passId == Lumora::renderPass::denoisedBeauty || (entry && entry->category == aovDenoised);
-    };
-    if (!std::ranges::any_of(passBuffers, isDenoised)) return;
+    if (std::ranges::none_of(passBuffers, [&](const PassBuffer& buffer) { return isDenoised(buffer.passId); })) return;
     settings->setByName("Ci", "enDenoise", false, 1);
     settings->setByName("Ci", "DenoiseVolume", false, 1);
     denoiseCamera(call.document);
@@ -264,7 +260,9 @@ void LumoraVpRenderer::endSamples() const {
 Int32 LumoraVpRenderer::finishFrame(const BaseContainer& options, VideoPostStruct& call) {
     if (!frameRendered) return renderResult::ok;
     copyImage(options, Lumora::renderPass::beauty, options.GetBool(videoPostParam::stamp));
-    if (options.GetBool(videoPostParam::denoise)) showDenoised(options, call);
+    waitForDenoiser(call);
+    if (options.GetBool(videoPostParam::denoise))
+        copyImage(options, Lumora::renderPass::denoisedBeauty, options.GetBool(videoPostParam::stamp));
     Bool complete = saveWholeImages(options, call);
     if (!isOver(call)) complete &= processPasses(options, call);
     incompleteFrames += !complete; // the picture itself is there, and so are the other frames
@@ -273,15 +271,23 @@ Int32 LumoraVpRenderer::finishFrame(const BaseContainer& options, VideoPostStruc
     return renderResult::ok;
 }
 
-void LumoraVpRenderer::showDenoised(const BaseContainer& options, VideoPostStruct& call) {
-    constexpr Float64 kLongest = 10000; // without any progress
-    constexpr Int32 kPass = Lumora::renderPass::denoisedBeauty;
-    const auto getProgress = [] { return ApiRenderEngine::getRenderResultStatistics().progress(kPass); };
-    const auto isCalledOff = [&] { return isOver(call); };
-    Float32 shown = -1;
-    while (waitUntil([&] { return getProgress() != shown; }, kLongest, isCalledOff) && (shown = getProgress()) < 1)
-        showStatus(call, "Denoising:" + String::FloatToString(shown));
-    copyImage(options, kPass, options.GetBool(videoPostParam::stamp));
+Bool LumoraVpRenderer::isDenoised(Int32 passId) const {
+    const RenderPassEntry* entry = settings->findPass(passId);
+    return passId == Lumora::renderPass::denoisedBeauty || (entry && entry->category == aovDenoised);
+}
+
+// It begins once all samples are there, also after a time limit.
+void LumoraVpRenderer::waitForDenoiser(const VideoPostStruct& call) const {
+    Float32 shown = 1;
+    const auto isDone = [&] {
+        Float32 progress = 1;
+        for (const Lumora::RenderPassStatistics& pass : ApiRenderEngine::getRenderResultStatistics().passes)
+            if (isDenoised(pass.passId)) progress = std::min(progress, pass.progress);
+        if (std::exchange(shown, progress) != progress)
+            showStatus(call, "Denoising:" + String::FloatToString(progress));
+        return progress >= 1;
+    };
+    waitUntil(isDone, kAsLongAsItTakes, [&] { return isOver(call); });
 }
 
 // An ACES image of the beauty, and the engine's deep image.

@@ -1,5 +1,6 @@
 // The passes of a finished frame: layers of the picture viewer, masks of render layers, and files. A file that cannot
 // be written is tried twice, and does not stop the others.
+#include "core/engine/renderStats.h"
 #include "core/files/texturePath.h"
 #include "core/log.h"
 #include "core/numberText.h"
@@ -155,11 +156,12 @@ Bool saveMattes(const PassFiles& files, const RenderBuffer& passes, Settings& se
     return saved;
 }
 
-Bool saveMultiLayer(const PassFiles& files, const MultipassBitmap& passes) {
+Bool saveMultiLayer(const PassFiles& files, const MultipassBitmap& passes, const VideoPostStruct& call) {
     Int32 count = 0;
     for (Int32 i = 0; i < passes.GetLayerCount(); ++i) count += isSaved(*passes.GetLayerNum(i));
     if (count == 0) return true;
     const String path = files.getPath();
+    showStatus(call, "Saving multi-layer pass file:" + path);
     return saveTwice("all", path, [&] { return files.save(passes, path) == imageResult::IMAGERESULT_OK; });
 }
 
@@ -180,7 +182,7 @@ Bool LumoraVpRenderer::processPasses(const BaseContainer& options, VideoPostStru
             layer->SetParameter(layerParam::layerSaved, options.GetBool(videoPostParam::denoisedBeautyPass));
         if (!files.holdsFloats()) passes.fitRanges(settings->getRenderTarget());
         if (const MultipassBitmap* bitmap = passes.getBitmap()) // none without passes
-            saved &= files.multiLayer ? saveMultiLayer(files, *bitmap) : saveLayers(files, *bitmap, call);
+            saved &= files.multiLayer ? saveMultiLayer(files, *bitmap, call) : saveLayers(files, *bitmap, call);
     }
     if (saved) {
         showStatus(call, "Passes saved in:" + secondsSince(start));
@@ -217,6 +219,7 @@ void LumoraVpRenderer::showPasses(const RenderBuffer& passes, VideoPostStruct& c
     for (const PassBuffer& buffer : passBuffers) {
         VPBuffer* layer = call.render ? call.render->GetBuffer(renderBuffer::postEffect, buffer.bufferId) : nullptr;
         if (!layer || !passes.findPassLayer(buffer.passId, buffer.layerMask)) continue;
+        showStatus(call, "Displaying " + getRenderPassName(buffer.passId) + " pass");
         layer->SetColorProfile(profile);
         passes.getPass(layer, buffer.passId, buffer.layerMask != 0, buffer.layerMask);
     }
@@ -226,6 +229,7 @@ Bool LumoraVpRenderer::saveByEngine(const PassFiles& files, const VideoPostStruc
     const Int32 compression = files.compression + 1;
     if (files.multiLayer) {
         const String path = files.getPath();
+        showStatus(call, "Save as exr to file:" + path);
         const PassFile options{files.beauty, true, files.depth == 1, compression, getColorSpace()};
         return saveTwice("all", path, [&] { return saveRenderPasses(settings->getRenderTarget(), path, options); });
     }

@@ -23,9 +23,10 @@ constexpr Start kStartValues[] = {
     {videoPostParam::tonemapFlag, 1, Start::flag}, {videoPostParam::ocioLook, 0},
     {videoPostParam::passesOn, 0, Start::flag}, {videoPostParam::passesToLayers, 1, Start::flag},
     {videoPostParam::multiLayerFile, 1, Start::flag}, {videoPostParam::passFormat, 8}, {videoPostParam::passDepth, 0},
-    {videoPostParam::exrCompression, 1}, {videoPostParam::aovCount, 0}, {videoPostParam::aovInputCount, 0},
+    {videoPostParam::formatMode, 1}, {videoPostParam::exrCompression, 1}, {videoPostParam::aovCount, 0},
+    {videoPostParam::aovInputCount, 0},
     // Of older versions; nothing reads them.
-    {1000, 1, Start::flag}, {1003, 128}, {1035, 90}, {1042, 0}, {3287, 1}, {3290, 1}, {3297, 1}, {3350, 1, Start::flag}, {3355, 1},
+    {1000, 1, Start::flag}, {1003, 128}, {1035, 90}, {1042, 0}, {3290, 1}, {3297, 1}, {3350, 1, Start::flag}, {3355, 1},
     {3356, 128}, {3401, 2}, {3701, 0}, {1157, 1},
 };
 // clang-format on

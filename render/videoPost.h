@@ -54,7 +54,8 @@ private:
     void readSettings(const BaseContainer& options, VideoPostStruct& call);
     Bool renderSamples(const BaseContainer& options, VideoPostStruct& call); // false: the time was over
     void endSamples() const;
-    void showDenoised(const BaseContainer& options, VideoPostStruct& call);
+    Bool isDenoised(Int32 passId) const;
+    void waitForDenoiser(const VideoPostStruct& call) const;
     Bool saveWholeImages(const BaseContainer& options, VideoPostStruct& call) const; // false: one is missing
 
     // ---- The picture: imageCopy.cpp

@@ -48,6 +48,8 @@ enum : int {
     byEngine = 8,          // an EXR file that the engine writes; it has no masks
     passDepth = 3285,      // 0, 1, 2: 8, 16, 32 bits
     passSubfolders = 3286, // one a pass
+    formatMode = 3287,     // set by scripts
+    engineFormats = 2,     // offers the engine's format alone
     exrCompression = 3288,
     passesToLayers = 3289, // of the picture viewer
     includeBeauty = 3291,
@@ -76,8 +78,9 @@ enum : int {
     aovInputCount = 1800, // of the AOV output group
     firstAovInput = 3600, // their links
     mostAovInputs = 16,
-    outputTemplate = 1157, // for the next output
-    lightMixTemplate = 1,
+    outputTemplate = 1157,   // for the next output
+    lightPassesTemplate = 0, // offered by no list
+    lightMixTemplate,
     postShadowOcclusionTemplate,
     wireframeTemplate,
     renderLayerTemplate,

@@ -388,7 +388,9 @@ TEST_F(PassFilesThreadsTest, TheTimeLimitHolds) {
     useFrames(0, 0);
     setSamples(1000000);
     options().SetFloat(videoPostParam::timeLimit, 0.3);
-    EXPECT_EQ(render(), renderResult::ok); // and not after a week
+    options().SetBool(videoPostParam::denoisedBeautyPass, true);
+    EXPECT_EQ(render(), renderResult::ok);                             // and not after a week
+    EXPECT_GT(difference(layer("Denoised beauty"), layer("RGBA")), 0); // the denoiser comes all the same
     EXPECT_EQ(files(), std::set<std::string>{"shot0000.exr"});
 }
 
