@@ -115,7 +115,7 @@ void giveSettingsToVideoPost(BaseDocument* document, const BaseContainer& settin
 } // namespace
 
 void doVersionConvertion(BaseDocument* document, Int32 version, const BaseContainer& settings) {
-    constexpr Int32 kUnitDisplacement = 2221004, kLastWithoutVideoPost = 2242002;
+    constexpr Int32 kUnitDisplacement = 2221004;
     constexpr Int32 kFirstOldComposite = 3080000, kLastOldComposite = 3080007;
     if (!document) return;
     convertObjects(document, version);
@@ -125,5 +125,5 @@ void doVersionConvertion(BaseDocument* document, Int32 version, const BaseContai
             material->GetType() == pluginId::LumoraBlendMaterial)
             convertComposite(material);
     }
-    if (version <= kLastWithoutVideoPost) giveSettingsToVideoPost(document, settings);
+    if (lacksVideoPost(version)) giveSettingsToVideoPost(document, settings);
 }

@@ -44,6 +44,7 @@ Bool lumoraLive::showsActiveDocument() const {
 }
 
 void followActiveDocument() {
+    convertOldDocument(GetActiveDocument());
     if (!engineStarted) return;
     const EngineOwner owner = getEngineOwner();
     if (owner == EngineOwner::liveRender || owner == EngineOwner::exportJob) return; // they use the live settings

@@ -106,16 +106,7 @@ void Settings::reset() {
     if (!doc) return;
     deleteLegacyObjects(doc);
     ensureContainer();
-    const Bool wasLive = docLive;
-    resetDefaults();
-    docLive = wasLive;
-    BaseContainer fresh; // some settings have another value in a new document than without one
-    writeDefaults(fresh);
-    readPrmsBC(fresh, allParts);
-    if (BaseContainer* container = getContainer()) {
-        writePrmsBC(*container, allParts);
-        writeDefaults(*container);
-    }
+    if (BaseContainer* container = getContainer()) writeDefaults(*container);
     readPrmsFrScn(true);
 }
 
@@ -239,6 +230,18 @@ void Settings::writeDefaults(BaseContainer& container) {
 }
 
 // ---- Older versions
+
+void convertOldDocument(BaseDocument* document) {
+    BaseContainer* container =
+        document ? document->GetDataInstance()->GetContainerInstance(documentParam::renderSettings) : nullptr;
+    const Int32 version = container ? container->GetInt32(entryVersion) : 0;
+    if (version < 1 || version >= kModuleVersion) return;
+    // One that gets a video post would render otherwise. It waits until somebody uses the module.
+    if (lacksVideoPost(version) && !findRenderVideoPost(document)) return;
+    Settings settings;
+    settings.setDoc(document, false);
+    settings.getContainer();
+}
 
 void Settings::convertVersion(BaseContainer* container) {
     const Int32 version = container ? container->GetInt32(entryVersion, -1) : kModuleVersion;

@@ -12,3 +12,8 @@ Float32 convertOldExposure(Float32 exposure, Float32 fstop, Float32 iso) {
     const Float32 converted = Float32(exposure / (fstop * fstop) * iso * 0.1 * 118 / 255);
     return std::isfinite(converted) ? converted : exposure;
 }
+
+Bool lacksVideoPost(Int32 version) {
+    constexpr Int32 kLast = 2242002;
+    return version <= kLast;
+}

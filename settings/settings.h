@@ -228,4 +228,7 @@ private:
     Int64 videoPostChanges = -1; // that the engine's passes were made from
 };
 
+// Before somebody edits it: what is new in a document of an older version is not converted with the rest.
+void convertOldDocument(BaseDocument* document);
+
 extern std::unique_ptr<Settings> liveSettings; // of the active document

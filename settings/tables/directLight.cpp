@@ -49,8 +49,8 @@ static constexpr Row<Settings> rows[] = {
     {.field = field<&DL::expectedExposure>, .code = "ASEX", .id = 3142, .reset = 0.0, .init = 1.0, .pin = Pin::expectedExposure, .when = "ASMP", .gadget = 13369, .look = kExpectedExposure},
     {.field = field<&DL::groupPixels>, .code = "ASPX", .id = 3144, .reset = 1, .init = 1, .pin = Pin::groupPixels, .conversion = Conversion::plusOne, .when = "ASMP", .gadget = 13371, .look = kGroupPixels},
     {.field = field<&DL::volumeStepLength>, .key = "volsteplen", .code = "VSTL", .reset = 4.0},
-    {.field = field<&DL::aiLightStrength>, .code = "AILS", .id = 3153, .reset = 0.8, .init = 0.8, .pin = Pin::aiLightStrength, .gadget = 13345,
-     .look = {"AI light strength", "How far the learned choice of lamps is trusted: lower it when a faint lamp stays noisy.", {0, 1, 0.01}}},
+    {.field = field<&DL::aiLightStrength>, .code = "AILS", .id = 3153, .reset = 0.8, .init = 0.8, .gadget = 13345,
+     .look = {"AI light strength", kNoEffect, {0, 1, 0.01}}},
     {.field = field<&DL::OLDV>, .code = "OLDV", .id = 3154, .reset = true, .gadget = 13372},
     {.field = field<&DL::UOCP>, .code = "UOCP", .id = 3123, .reset = true, .gadget = 13374},
 };

@@ -81,9 +81,11 @@ void SettingsDialog::showSettings(Settings& settings) {
 }
 
 void SettingsDialog::showLuts() {
-    const std::vector<String>& luts = customLuts->files;
+    std::vector<String> luts = customLuts->files;
+    const String chosen = liveSettings->customLutName.GetString(); // maybe on another machine
+    if (!chosen.IsEmpty() && findLast(luts, chosen) < 0) luts.push_back(chosen);
     fillList(*this, presetLuts, {"none"}, luts);
-    SetInt32(presetLuts, findLast(luts, liveSettings->customLutName.GetString()) + 1);
+    SetInt32(presetLuts, findLast(luts, chosen) + 1);
 }
 
 void SettingsDialog::showViewAndLook() {

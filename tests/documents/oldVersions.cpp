@@ -65,3 +65,13 @@ TEST_F(OldDocumentTest, AreConvertedOnceWhereverTheyAre) {
         EXPECT_EQ(findRenderVideoPost(document) != nullptr, videoPost) << version;
     }
 }
+
+TEST_F(OldDocumentTest, IsConvertedBeforeSomebodyEditsIt) {
+    BaseDocument* document = open(3070005, 0.01);
+    bench::settle();
+    daylight->SetParameter(1241, 5.0);
+    Settings settings; // as the viewer does when it opens
+    settings.setDoc(document, false);
+    settings.readPrmsFrScn(true);
+    EXPECT_EQ(getPrmFloat(daylight, 1241, 0), 5);
+}

@@ -154,6 +154,16 @@ TEST_F(DocumentSettings, PassesStandInTheVideoPostAlone) {
     EXPECT_TRUE(options.GetBool(3280));
 }
 
+TEST_F(DocumentSettings, AResetLeavesTheViewersOwnAlone) {
+    settings.readPrmsFrScn(true);
+    settings.DL.maxSamples = 7;
+    settings.colorSpace = Lumora::namedColorSpace::acesCg;
+    settings.writeToDoc(allParts);
+    settings.reset();
+    EXPECT_EQ(settings.DL.maxSamples, 128);
+    EXPECT_EQ(settings.colorSpace, Lumora::namedColorSpace::acesCg);
+}
+
 TEST_F(DocumentSettings, WhatIsStoredComesBack) {
     BaseContainer changed, written;
     for (const Entry& entry : entries)

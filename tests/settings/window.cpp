@@ -120,7 +120,8 @@ TEST_F(SettingsWindow, EverySettingReachesPictureDocumentAndPresets) {
             if (!change(id)) continue;
             ++count;
             changed.insert(id);
-            EXPECT_NE(inEngine(), before) << id;
+            constexpr Int32 kLightStrength = 13345; // stays in the document
+            EXPECT_TRUE(id == kLightStrength || inEngine() != before) << id;
             EXPECT_NE(shown(id), value) << id;
             // The settings of deep images belong to all kernels: they stay on.
             constexpr Int32 kDeepWithPaths = 13438, kDeepWithPhotons = 13509;
