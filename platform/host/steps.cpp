@@ -87,9 +87,15 @@ Bool isInReach(const Gadget& gadget) {
 Gadget* findGadget(Window& window, const std::string& name) {
     const auto id = readNumber(name);
     Gadget* found = nullptr;
+    String label; // the text beside a field that has none itself
     forEachGadget(window.layout->root, [&](Gadget& gadget) {
-        const Bool fits = id ? gadget.id == Int32(*id) : gadget.text.ToUtf8() == name;
-        if (fits && gadget.kind != Gadget::staticText && (!found || (!isInReach(*found) && isInReach(gadget))))
+        const Bool isField = gadget.kind == Gadget::editText || gadget.kind == Gadget::numberField ||
+                             gadget.kind == Gadget::comboBox || gadget.kind == Gadget::colorField;
+        const String text = isField && !label.IsEmpty() ? std::exchange(label, String()) : gadget.text;
+        const Bool fits = id ? gadget.id == Int32(*id) : text.ToUtf8() == name;
+        if (gadget.kind == Gadget::staticText)
+            label = text;
+        else if (fits && (!found || (!isInReach(*found) && isInReach(gadget))))
             found = &gadget;
     });
     return found;

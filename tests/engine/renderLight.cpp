@@ -161,8 +161,12 @@ TEST(Lamps, GlowAsTheirSwitchesSay) {
     const auto seen = [](NodeType type, Pin pin, bool on, float opacity = 1) {
         Scene scene;
         scene.fieldOfView = 1;
-        const auto glow =
-            Node(type).set(Pin::power, 10.F).set(Pin::temperature, 3000.F).set(Pin::emissionTexture, 1.F).set(pin, on);
+        const auto glow = Node(type)
+                              .set(Pin::power, 10.F)
+                              .set(Pin::surfaceBrightness, 0.F)
+                              .set(Pin::temperature, 3000.F)
+                              .set(Pin::emissionTexture, 1.F)
+                              .set(pin, on);
         scene.objects = {
             placed(wall(1, 1, Node(NodeType::diffuseMaterial).set(Pin::opacity, opacity).set(Pin::emission, glow)),
                    at({}, 2))};

@@ -295,7 +295,11 @@ TEST(Hair, IsSeenAndPicked) {
 
 // Two strands of two points; the second goes to the side while the shutter is open.
 TEST(Hair, MovesAndHasTheColorsOfItsPoints) {
-    const auto picture = [](bool moves) {
+    const auto color =
+        Node(NodeType::colorAttribute)
+            .set(Pin::attributeName,
+                 Node(NodeType::stringValue).set(Attribute::value, attributeData(std::vector<std::string>{"dye"})));
+    const auto picture = [](bool moves, const NodeRef& color) {
         Scene scene;
         scene.width = 32;
         scene.samples = 256;
@@ -303,10 +307,6 @@ TEST(Hair, MovesAndHasTheColorsOfItsPoints) {
         for (const Vec3 p : {Vec3{-1, -2, 0}, Vec3{-1, 2, 0}, Vec3{0, -2, 0}, Vec3{0, 2, 0}})
             for (int step = 0; step < (moves ? 2 : 1); ++step)
                 points.insert(points.end(), {p.x + (p.x == 0 ? float(step) : 0), p.y, p.z});
-        const auto color =
-            Node(NodeType::colorAttribute)
-                .set(Pin::attributeName,
-                     Node(NodeType::stringValue).set(Attribute::value, attributeData(std::vector<std::string>{"dye"})));
         const auto glow =
             Node(NodeType::diffuseMaterial)
                 .set(Pin::diffuse, Node::color(Vec3{0}))
@@ -324,7 +324,7 @@ TEST(Hair, MovesAndHasTheColorsOfItsPoints) {
                        Node(NodeType::animationSettings).set(Pin::shutterTime, 24.F).set(Pin::shutterAlignment, 3.F)}};
         return scene.picture();
     };
-    const PictureRef still = picture(false), moving = picture(true);
+    const PictureRef still = picture(false, color), moving = picture(true, color);
     const auto sum = [](const Picture& p, int from, int to, int channel) {
         float all = 0;
         for (int x = from; x < to; ++x) all += pixel(p, x, 8)[channel];
@@ -339,6 +339,8 @@ TEST(Hair, MovesAndHasTheColorsOfItsPoints) {
     const Vec3 high = pixel(*still, 16, 2), low = pixel(*still, 16, 14); // from blue at the root to green
     EXPECT_GT(high.y, 1.3F * high.z);
     EXPECT_GT(low.z, 1.3F * low.y);
+    const PictureRef along = picture(false, Node(NodeType::wCoordinate)); // from 0 at the root to 1
+    EXPECT_GT(pixel(*along, 16, 2).x, 1.3F * pixel(*along, 16, 14).x);
 }
 
 TEST(Picking, FindsWhatLiesBehindEachOther) {

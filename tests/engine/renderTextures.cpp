@@ -195,6 +195,12 @@ TEST(Textures, AreBakedFromManyPoints) {
     EXPECT_NEAR(seen(64), 0.625, 0.01);
 }
 
+NodeRef layered(const std::vector<NodeRef>& layers) { // from the highest
+    auto all = std::make_shared<NodeState>(*NodeRef(Node(NodeType::compositeTexture)));
+    all->inputs.insert(all->inputs.end(), layers.begin(), layers.end());
+    return all;
+}
+
 // As a paint program lays a sticker on a photograph.
 TEST(Textures, InLayersShowWhatLiesBelowTheirHoles) {
     const NodeRef sticker = Node(NodeType::imageTexture)
@@ -202,10 +208,10 @@ TEST(Textures, InLayersShowWhatLiesBelowTheirHoles) {
                                 .set(Attribute::pixelSize, attributeData<std::int32_t>({2, 1}));
     const NodeRef brighter = Node(NodeType::colorCorrectionTexture).set(Pin::texture, sticker);
     const NodeRef captured = Node(NodeType::captureAov).set(Pin::texture, sticker);
-    for (const NodeRef& top : {sticker, brighter, captured}) {
-        auto layers = std::make_shared<NodeState>(*NodeRef(Node(NodeType::compositeTexture)));
-        layers->inputs.push_back(Node(NodeType::compositeTextureLayer).set(Pin::input, top));
-        layers->inputs.push_back(Node(NodeType::compositeTextureLayer).set(Pin::input, Node::color({0, 0, 1})));
+    const NodeRef inLayers = layered({Node(NodeType::compositeTextureLayer).set(Pin::input, sticker)});
+    for (const NodeRef& top : {sticker, brighter, captured, inLayers}) {
+        const NodeRef layers = layered({Node(NodeType::compositeTextureLayer).set(Pin::input, top),
+                                        Node(NodeType::compositeTextureLayer).set(Pin::input, Node::color({0, 0, 1}))});
         ImageCache images;
         TextureCompiler compiler(images);
         const Texture texture = compiler.compile(*layers);
@@ -214,6 +220,34 @@ TEST(Textures, InLayersShowWhatLiesBelowTheirHoles) {
         EXPECT_EQ(texture(point), (Vec3{1, 0, 0}));
         point.uvw.x = 0.75F;
         EXPECT_EQ(texture(point), (Vec3{0, 0, 1}));
+    }
+}
+
+// Red on half of the surface, over green on a quarter of it.
+TEST(Textures, InLayersAreCombinedByWhatTheyCover) {
+    const struct {
+        float mode;
+        Vec3 color;
+    } kCases[] = {
+        {1001, {0.5F, 0.125F, 0}},   // source over
+        {1004, {0.125F, 0, 0}},      // source in
+        {1006, {0.125F, 0.125F, 0}}, // source atop
+        {1008, {0.375F, 0.25F, 0}},  // destination over
+        {1013, {0.375F, 0.125F, 0}}, // xor
+        {1015, {0.5F, 0.25F, 0}},    // plus
+    };
+    for (const auto& [mode, color] : kCases) {
+        const auto layer = [](Vec3 shown, float opacity, float how) {
+            return Node(NodeType::compositeTextureLayer)
+                .set(Pin::input, Node::color(shown))
+                .set(Pin::opacity, opacity)
+                .set(Pin::blendMode, how);
+        };
+        constexpr float kNormal = 16;
+        const NodeRef layers = layered({layer({1, 0, 0}, 0.5F, mode), layer({0, 1, 0}, 0.25F, kNormal)});
+        ImageCache images;
+        TextureCompiler compiler(images);
+        EXPECT_EQ(compiler.compile(*layers)({}), color) << mode;
     }
 }
 
@@ -521,6 +555,23 @@ TEST(Textures, CurvatureFindsEdgesAndNoFacets) {
     const auto flat = seen(wall(2, 2, look), 14), edge = seen(wall(2, 2, look), 21);
     EXPECT_LT(flat.max, 0.001F);
     EXPECT_GT(edge.max, 0.4F); // a quarter of what is felt lies beyond it
+}
+
+// A ball is clean, whether it stands or moves.
+TEST(Textures, DirtLiesInNoPlaceOfTheSameThingAtAnotherTime) {
+    const NodeRef look = glowingWith(Node(NodeType::dirtTexture).set(Pin::radius, 0.5F).set(Pin::strength, 1.F));
+    const auto seen = [&](float way) {
+        Scene scene;
+        scene.fieldOfView = 60;
+        std::vector<float> path = at({0, 0, 0});
+        std::ranges::copy(at({0, way, 0}), std::back_inserter(path));
+        scene.objects = {placed(facetedBall(24, look), path, {0, 1})};
+        scene.more = {{Pin::animationSettings,
+                       Node(NodeType::animationSettings).set(Pin::shutterAlignment, 3.F).set(Pin::shutterTime, 25.F)}};
+        return mean(*scene.picture()).x;
+    };
+    const float still = seen(0);
+    EXPECT_NEAR(seen(1), still, 0.05F * still);
 }
 
 TEST(Textures, NumbersEndAtTheGreatestThatIsShown) {

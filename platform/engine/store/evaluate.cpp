@@ -78,6 +78,8 @@ struct LoadVolume {
         if (const AttributeData* others = dataOf(node, Attribute::gridNames))
             if (const auto* names = std::get_if<std::vector<std::string>>(&others->values))
                 source.gridNames.insert(source.gridNames.end(), names->begin(), names->end());
+        if (std::ranges::all_of(source.gridNames, &std::string::empty)) // a texture asks for none by name
+            source.gridNames = {"density", "density", "temperature"};
         const AttributeData* unit = dataOf(node, Attribute::importUnit);
         const std::size_t index = unit ? std::size_t(readInt(unit, 0, 0)) : 4;
         source.unit = kMetres[index < std::size(kMetres) ? index : 4];

@@ -2,6 +2,7 @@
 #include "c4d/dialog.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 #include "c4d/document.h"
 #include "c4d/listView.h"
@@ -14,6 +15,7 @@ namespace {
 Gadget* add(const SubDialog& dialog, Gadget::Kind kind, Int32 id, Int32 flags, Int32 width, Int32 height) {
     Layout* layout = DialogAccess::state(dialog).layout.get();
     if (!layout) return nullptr;
+    if (id != 0 && layout->find(id)) throw std::logic_error("two gadgets of a window are " + std::to_string(id));
     Gadget* parent = layout->open.back();
     parent->children.push_back(std::make_unique<Gadget>(layout, parent, kind, id, flags, width, height));
     return parent->children.back().get();

@@ -167,6 +167,12 @@ Affine transformOf(const NodeState* node) {
     return compose(triple(any, Pin::translation), rotation(degrees, integer(any, Pin::rotationOrder)), scale);
 }
 
+Affine TextureCompiler::placeOf(const NodeState* transform) const {
+    Affine place = transformOf(transform);
+    if (turnsScene) place.offset.x *= -1;
+    return place;
+}
+
 Projection TextureCompiler::projection(const NodeState& node) {
     return compileProjection(*this, node);
 }
@@ -177,8 +183,7 @@ Projection TextureCompiler::projectionOf(SharedNode node) {
         projection ? compileProjection(*this, *projection) : Projection([](const Point& p) { return p.uvw; });
     const NodeState* transform = node.input(Pin::transform);
     if (!transform) return base;
-    return
-        [base, inverse = transformOf(transform).inverse()](const Point& p) { return transformedUv(inverse, base(p)); };
+    return [base, inverse = placeOf(transform).inverse()](const Point& p) { return transformedUv(inverse, base(p)); };
 }
 
 } // namespace Lumora::Render

@@ -25,6 +25,7 @@ struct Point {
     Vec3 tangentU, tangentV;  // change of the position over u and v
     Vec3 direction{0, 0, -1}; // of the ray that came here
     float distance = 0;       // that it went
+    float time = 0;           // of that ray: 0 shutter opens, 1 it closes
     RayKind ray = RayKind::camera;
     bool backSide = false, belowSkin = false;
     Vec2 screen, film{1, 1};        // 0 to 1; pixels
@@ -87,6 +88,8 @@ public:
     // Images on it hold directions: no gamma, and the weaker they are the flatter.
     Texture normalsOn(SharedNode node, Pin pin);
 
+    // Of a transform on a texture.
+    Affine placeOf(const NodeState* transform) const;
     // Of a texture node: its projection, then its own transform.
     Projection projectionOf(SharedNode node);
     Projection projection(const NodeState& node); // that a projection node stands for
@@ -94,6 +97,7 @@ public:
     ImageCache& images;
     const float time; // of the frame, in seconds
     bool readsNormals = false;
+    bool turnsScene = false;  // textures lie around it: a transform turns what is seen there, not the picture
     bool followsTime = false; // something that was compiled looks different at another time
     std::unordered_map<const NodeState*, std::shared_ptr<Material>> materials; // of which others are mixed
     int materialsWithCaptures = 0;

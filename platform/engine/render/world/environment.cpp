@@ -17,6 +17,14 @@ Point infinitePoint(Vec3 direction) {
 
 namespace {
 
+Texture textureAround(TextureCompiler& textures, SharedNode n) {
+    TextureCompiler around(textures.images, textures.time);
+    around.turnsScene = true;
+    const Texture texture = around.on(n, Pin::texture);
+    textures.followsTime |= around.followsTime;
+    return texture;
+}
+
 // ---- the sky
 
 constexpr float kSkyScale = 0.033F; // makes a sunlit white wall about as bright as the picture's white
@@ -138,7 +146,7 @@ Sky daylight(TextureCompiler& textures, SharedNode n) {
     const Vec3 groundColor = triple(n, Pin::groundColor);
     const bool hasGround = planet || groundColor != Vec3{}; // else the horizon's haze goes on below
     const std::shared_ptr<const Planet> earthOf = planet ? std::make_shared<const Planet>(textures, n, sun) : nullptr;
-    const Texture behind = textures.on(n, planet ? Pin::starfield : Pin::texture);
+    const Texture behind = planet ? textures.on(n, Pin::starfield) : textureAround(textures, n);
     const float groundStart = std::cos(number(n, Pin::groundStartAngle) * kPi / 180),
                 groundBlend = std::max(0.01F, number(n, Pin::groundBlendAngle) * kPi / 180);
     const Vec3 sunColor = sunlight(sun.y, turbidity);
@@ -188,7 +196,7 @@ Sky compileEnvironment(TextureCompiler& textures, const NodeState& n) {
     if (n.type == NodeType::daylightEnvironment || n.type == NodeType::planetaryEnvironment) {
         sky = daylight(textures, n);
     } else {
-        const Texture texture = textures.on(n, Pin::texture);
+        const Texture texture = textureAround(textures, n);
         const float power = number(n, Pin::power);
         sky.environment = std::make_shared<Environment>(
             [=](Vec3 d) { return each(texture(infinitePoint(d)) * power, [](float v) { return std::max(0.F, v); }); },

@@ -368,6 +368,8 @@ int Shape::complete(const RTCHit& hit, bool mapped, Point& p) const {
         p.tangentU = at(hairPoints, start + 1) - at(hairPoints, start);
         p.lift = p.geometricNormal * -(start < hairWidths.size() ? hairWidths[start] : kDefaultHairWidth);
         if (2 * strand + 1 < hairUvs.size()) p.uvw = {hairUvs[2 * strand], hairUvs[2 * strand + 1], 0};
+        const auto root = std::ranges::lower_bound(strandOf, strand) - strandOf.begin();
+        p.uvw.z = (float(hit.primID - root) + hit.u) / float(strandSizes[strand] - 1);
         return strand < hairSlots.size() ? hairSlots[strand] : 0;
     }
     Vec2 place = p.barycentric;

@@ -236,6 +236,7 @@ Interaction World::interaction(const Ray& ray, const RTCRayHit& hit, RayKind kin
     Point& p = i.point;
     p.toObject = objectSpace(*this, instance, ray.time);
     p.distance = hit.ray.tfar;
+    p.time = ray.time;
     p.direction = ray.direction;
     p.position = ray.origin + ray.direction * p.distance;
     p.object = p.toObject.point(p.position);

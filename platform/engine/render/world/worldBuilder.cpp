@@ -351,7 +351,7 @@ std::shared_ptr<const Material> WorldBuilder::materialOf(const NodeState* node) 
         return material = known->second;
     material = compileMaterial(*textures, node);
     constexpr int kColored = 2;
-    if (!frame.clayMode || material->anyEmission()) return material;
+    if (!frame.clayMode || material->anyEmission() || material->portal) return material;
     return material = toClay(material, frame.clayMode == kColored);
 }
 
@@ -478,7 +478,8 @@ void WorldBuilder::addLamp(const NodeState& node, const ObjectLayer& parentLayer
     leaves.push_back(leaf);
 }
 
-// The density of a sky's air, and of the smoke in a volume, is that of a hundred metres.
+// The density of a sky's air, and of the fog in a box, is that of a hundred metres. Fires are a metre or two high:
+// their smoke would hardly show.
 static std::shared_ptr<const Medium> thinned(const Medium& medium) {
     constexpr float kThin = 0.01F;
     auto thin = std::make_shared<Medium>(medium);
@@ -538,12 +539,19 @@ static void useGridsOf(const Medium& medium, const NodeState& node, Volume& v) {
     }
 }
 
+// What files, fluids and the host hold, other than a box that was filled with fog.
+static bool isSmoke(const NodeState& volume) {
+    return !text(volume, Attribute::fileName).empty() || volume.attribute(Attribute::velocityScale) ||
+           volume.attribute(Attribute::gridOffsets);
+}
+
 void WorldBuilder::addVolume(const NodeState& node, const ObjectLayer& parentLayer, Leaves& leaves) {
     Volume v;
     v.node = node.node;
     const NodeState* medium = node.input(Pin::medium);
     v.medium = compileMedium(*textures, medium);
-    if (v.medium && medium->type == NodeType::volumeMedium) v.medium = thinned(*v.medium);
+    const bool isVolumeMedium = medium && medium->type == NodeType::volumeMedium;
+    if (v.medium && isVolumeMedium && !isSmoke(node)) v.medium = thinned(*v.medium);
     v.resolution = triple(node, Attribute::gridResolution);
     v.values = node.attributeRef(Attribute::gridValues);
     auto values = array<float>(v.values.get());
@@ -559,6 +567,8 @@ void WorldBuilder::addVolume(const NodeState& node, const ObjectLayer& parentLay
     useGridsOf(*v.medium, node, v);
     v.scale = {triple(node, Attribute::absorptionScale).x, triple(node, Attribute::scatterScale).x,
                triple(node, Attribute::emissionScale).x};
+    constexpr float kFlame = 50; // fire in a file outshines its smoke
+    if (isVolumeMedium && v.medium->emissionRamp && !text(node, Attribute::fileName).empty()) v.scale[2] *= kFlame;
     float most = 0;
     for (std::size_t i = 0; i < values.size(); ++i)
         if (const int c = int(i % std::size_t(v.channels)); c == v.channel[0] || c == v.channel[1])

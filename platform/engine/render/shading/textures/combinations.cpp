@@ -1,5 +1,6 @@
 // Textures made of others: mixed, calculated, layered.
 #include "render/colorMath.h"
+#include "render/shading/noise.h"
 #include "render/shading/script.h"
 #include "render/shading/textures/drawing.h"
 
@@ -76,6 +77,11 @@ Texture mapRange(Compiler& c, Node node) {
     });
 }
 
+struct Layers {
+    Texture color, covered; // the colour over black
+};
+Layers layersOf(Compiler& c, Node node);
+
 // How much a layer covers: images may have holes.
 Texture alphaOf(Compiler& c, const NodeState* node) {
     if (!node) return 1.F;
@@ -83,6 +89,8 @@ Texture alphaOf(Compiler& c, const NodeState* node) {
     case NodeType::imageTexture:
     case NodeType::greyscaleImageTexture:
         return imageAlpha(c, *node);
+    case NodeType::compositeTexture:
+        return layersOf(c, *node).covered;
     case NodeType::captureAov:
     case NodeType::colorCorrectionTexture:
     case NodeType::jitteredColorCorrection:
@@ -95,22 +103,106 @@ Texture alphaOf(Compiler& c, const NodeState* node) {
     }
 }
 
+// What stays of a layer and of what lies below it, by how much of the surface each covers.
+struct Shares {
+    float layer, below;
+};
+Shares sharesOf(int operation, float layer, float below, float random) {
+    const float bare = 1 - layer, free = 1 - below; // of either
+    switch (operation) {
+    case 0: // source
+        return {1, 0};
+    case 2: // source conjoint over
+        return {1, layer < below ? 1 - layer / below : 0};
+    case 3: // source disjoint over
+        return {1, bare < below ? bare / below : 1};
+    case 4: // source in
+        return {below, 0};
+    case 5: // source out
+        return {free, 0};
+    case 6: // source atop
+        return {below, bare};
+    case 7: // destination
+        return {0, 1};
+    case 8: // destination over
+        return {free, 1};
+    case 9: // destination in
+        return {0, layer};
+    case 10: // destination out
+        return {0, bare};
+    case 11: // destination atop
+        return {free, layer};
+    case 12: // clear
+        return {0, 0};
+    case 13: // xor
+        return {free, bare};
+    case 14: // dissolve
+        return random < layer ? Shares{1 / layer, 0} : Shares{0, 1};
+    case 15: // plus
+        return {1, 1};
+    default: // source over, matte
+        return {1, bare};
+    }
+}
+
+// Blend modes from 1000 on are these operations; the others put the blended colour over what lies below.
+constexpr int kFirstOperation = 1000, kOver = 1;
+
+float coverage(int alphaOperation, int operation, int mode, float layer, float below, float random) {
+    switch (alphaOperation) {
+    case 0: // as the colour, with white in its place
+        if (mode < kFirstOperation) return lerp(below, blend(mode, Vec3{below}, Vec3{1}).x, layer);
+        operation = mode - kFirstOperation;
+        break;
+    case 2:
+        return below;
+    case 3:
+        return layer;
+    case 4:
+        return 1;
+    case 5:
+        return 0;
+    case 6:
+        operation = kOver;
+        break;
+    default:
+        break;
+    }
+    const Shares shares = sharesOf(operation, layer, below, random);
+    return layer * shares.layer + below * shares.below;
+}
+
 // Layers from the first, the highest, to the last.
-Texture composite(Compiler& c, Node node) {
-    Texture result = Vec3{0};
+Layers layersOf(Compiler& c, Node node) {
+    Layers result{Vec3{0}, 0.F};
     const auto limited = [clamp = flag(node, Pin::clamp)](Vec3 v) { return clamp ? saturate(v) : v; };
     for (std::size_t i = node.inputs.size(); i-- > node.staticInputs();) {
         const NodeState* layer = node.inputAt(i);
         if (!layer) continue;
-        const Texture below = result, color = c.on(*layer, Pin::input), opacity = c.on(*layer, Pin::opacity),
-                      alpha = alphaOf(c, layer->input(Pin::input));
-        const int mode = integer(*layer, Pin::blendMode);
-        result = Texture::Function([=](const Point& p) {
-            const Vec3 b = below(p);
-            return lerp(b, limited(blend(mode, b, limited(color(p)))), opacity(p) * alpha(p));
+        const NodeState* input = layer->input(Pin::input);
+        const Texture opacity = c.on(*layer, Pin::opacity), alpha = alphaOf(c, input);
+        Texture color = c.on(*layer, Pin::input);
+        if (input && input->type == NodeType::compositeTexture)
+            color = Texture::Function([=](const Point& p) { return color(p) / std::max(alpha(p).x, 1e-4F); });
+        const int mode = integer(*layer, Pin::blendMode), operation = integer(*layer, Pin::layerInt637),
+                  alphaOperation = integer(*layer, Pin::alphaOperation);
+        const auto randomAt = [](const Point& p) { return cellValue(p.object * 1e4F); };
+        const Layers below = result;
+        result.color = Texture::Function([=](const Point& p) {
+            const Vec3 b = below.color(p), part = opacity(p) * alpha(p), own = limited(color(p));
+            if (mode < kFirstOperation) return lerp(b, limited(blend(mode, b, own)), part);
+            const Shares shares = sharesOf(mode - kFirstOperation, part.x, below.covered(p).x, randomAt(p));
+            return own * part * shares.layer + b * shares.below;
+        });
+        result.covered = Texture::Function([=](const Point& p) {
+            const float part = (opacity(p) * alpha(p)).x;
+            return saturate(Vec3{coverage(alphaOperation, operation, mode, part, below.covered(p).x, randomAt(p))});
         });
     }
     return result;
+}
+Texture composite(Compiler& c, Node node) {
+    return layersOf(c, node).color;
 }
 
 Texture raySwitch(Compiler& c, Node node) {
@@ -162,7 +254,7 @@ Texture channelInvert(Compiler& c, Node node) {
 // Another place on the same texture.
 Texture moved(Compiler& c, Node node) {
     return Texture::Function([texture = c.on(node, Pin::texture),
-                              inverse = transformOf(node.input(Pin::transform)).inverse()](const Point& p) {
+                              inverse = c.placeOf(node.input(Pin::transform)).inverse()](const Point& p) {
         Point there = p;
         there.uvw = inverse.point(p.uvw);
         return texture(there);

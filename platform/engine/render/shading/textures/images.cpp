@@ -18,7 +18,8 @@ std::shared_ptr<const Image> pixelsOf(Compiler& c, Node node, std::size_t file =
 
 // Where a lamp's measured light is looked up: by the angle to its axis.
 Vec3 fromAxis(const Point& p) {
-    const Vec3 away = Frame(p.geometricNormal).toLocal(-p.direction);
+    const Frame lamp(p.geometricNormal, p.toObject.transposed({1, 0, 0})); // turns with it
+    const Vec3 away = lamp.toLocal(-p.direction);
     return {std::atan2(away.y, away.x) / (2 * kPi) + 0.5F, 1 - std::acos(std::clamp(away.z, -1.F, 1.F)) / kPi, 0};
 }
 

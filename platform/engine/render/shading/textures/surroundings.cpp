@@ -57,7 +57,7 @@ Texture dirt(TextureCompiler& c, const NodeState& n) {
                 const Vec2 u = randomPair(p, i);
                 const Vec3 local = sampleCosine({std::pow(u.x, gather), u.y}) * Vec3{spread, spread, 1},
                            way = normalize(frame.toWorld(local) + aside);
-                const Ray ray{above, way, 0, reach};
+                const Ray ray{above, way, 0, reach, p.time};
                 RTCRayHit hit;
                 const float far = meets(p, ray, kToDirt, objects, hit) ? hit.ray.tfar / reach : 1;
                 // Details are what lies within the first tenth.
@@ -83,7 +83,7 @@ Texture curvature(TextureCompiler& c, const NodeState& n) {
         for (int i = 0; i < kRays; ++i) {
             const Vec2 d = sampleDisk(randomPair(p, i));
             const Vec3 above = p.position + ((frame.x * d.x + frame.y * d.y) * spread + normal) * reach;
-            const Ray ray{above, -normal, 0, 2 * reach};
+            const Ray ray{above, -normal, 0, 2 * reach, p.time};
             RTCRayHit hit;
             const bool found = meets(p, ray, kToCurvature, objects, hit);
             height += (found ? heightOf(*p.world, ray, hit, p.position, normal) / reach : -1) / kRays;
