@@ -38,6 +38,16 @@ inline constexpr Choice kBlendModes[] = {
     {13, "Linear light (Stamp)"}, {19, "Pin light"}, {24, "Vivid light"}, {9, "Hard mix"}, {5, "Difference"},
     {6, "Exclude"}, {15, "Negate"}, {52, "Ratio"}, {51, "Reoriented normal"}, {32, "Hue"}, {33, "Saturation"},
     {34, "Color"}, {40, "Value"}, {41, "Chromaticity"}, {35, "Luminosity"}, {42, "Red"}, {43, "Green"}, {44, "Blue"},
+    {1014, "Dissolve"}, {1012, "Clear"}, {1000, "Source"}, {1001, "Source over"}, {1002, "Source conjoint over"},
+    {1003, "Source disjoint over"}, {1004, "Source in"}, {1005, "Source out"}, {1006, "Source atop"},
+    {1007, "Destination"}, {1008, "Destination over"}, {1009, "Destination in"}, {1010, "Destination out"},
+    {1011, "Destination atop"}, {1015, "Plus"}, {1016, "Matte"}, {1013, "XOR"},
+};
+inline constexpr Choice kAlphaOperations[] = {
+    {14, "Dissolve"}, {12, "Clear"}, {0, "Source"}, {1, "Source over"}, {2, "Source conjoint over"},
+    {3, "Source disjoint over"}, {4, "Source in"}, {5, "Source out"}, {6, "Source atop"}, {7, "Destination"},
+    {8, "Destination over"}, {9, "Destination in"}, {10, "Destination out"}, {11, "Destination atop"}, {15, "Plus"},
+    {16, "Matte"}, {13, "XOR"},
 };
 inline constexpr Choice kLegacyBlendModes[] = {
     {16, "Normal"}, {0, "Add"}, {4, "Darken"}, {14, "Multiply"}, {2, "Color burn"}, {10, "Lighten"}, {21, "Screen"},

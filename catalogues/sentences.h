@@ -137,8 +137,12 @@ inline constexpr struct { Lumora::Pin pin; table::Text text; } kSentences[] = {
 inline constexpr table::Text kPatternGamma =
     "Above 1 the middle tones become darker, below 1 brighter; black and white stay.";
 
-constexpr table::Text says(Lumora::Pin pin) {
+constexpr table::Text findSentence(Lumora::Pin pin) { // empty: it has none
     for (const auto& each : kSentences)
         if (each.pin == pin) return each.text;
     return {};
+}
+consteval table::Text says(Lumora::Pin pin) {
+    if (findSentence(pin).empty()) throw "this pin has no sentence above";
+    return findSentence(pin);
 }

@@ -18,3 +18,8 @@ String elapsedMsText(ElapsedTimer& timer, Bool stop) {
     if (stop) timer.stop();
     return String::FloatToString(timer.elapsed) + "ms. ";
 }
+
+String elapsedSecText(ElapsedTimer& timer, Bool stop) {
+    if (stop) timer.stop();
+    return String::FloatToString(timer.elapsed / 1000) + "sec. ";
+}

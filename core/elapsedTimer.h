@@ -14,5 +14,6 @@ struct ElapsedTimer {
     void stop(); // does nothing unless it runs
 };
 
-// The elapsed time as "12.5ms. "; with `stop` the timer is stopped first.
+// The elapsed time as "12.5ms. " or "0.013sec. "; with `stop` the timer is stopped first.
 String elapsedMsText(ElapsedTimer& timer, Bool stop);
+String elapsedSecText(ElapsedTimer& timer, Bool stop);

@@ -109,6 +109,7 @@ NodeType MatManager::getApiMatType(BaseMaterial* material) const {
     case type1020295:
     case type1022115:
     case type1022116:
+        if (isOn(foreignParam::refractionOn) && !isOn(foreignParam::diffuseOn)) return kSpecular; // glass, shiny or not
         if (std::ranges::any_of(foreignParam::kShines, isOn)) return kGlossy;
         return isOn(foreignParam::diffuseOn) && isOn(foreignParam::refractionOn) ? kSpecular : kDiffuse;
     default:

@@ -192,7 +192,10 @@ private:
         if (isOff) hideDescElement(description, singleId, row.element, true);
         if (row.value < 0 || isOff) return;
         gui.addBool(row.value, row.element, row.label, 1);
-        shorten(row.value, "Enabled");
+        const auto isSwitched = [&](const Row& other) {
+            return other.toggle == row.value && other.off != Off::ignored;
+        };
+        shorten(row.value, std::ranges::any_of(table.rows, isSwitched) ? "Enabled" : "Shown");
     }
 
     void addHelp(const Row& row) {
@@ -310,7 +313,8 @@ private:
             return gui.addReal(row.value, group, label, range.min, range.max, range.step);
         gui.addRealSlider(row.value, group, label, range.logarithmic, row.unit, range.min, range.max, range.step,
                           range.hasSpan() ? range.from : range.min, range.hasSpan() ? range.to : range.max,
-                          slider ? Int32(pluginId::LumoraFloatSlider) : Int32(customGui::number));
+                          slider ? Int32(pluginId::LumoraFloatSlider) : Int32(customGui::number),
+                          table.host == pluginId::RenderPassAOV);
     }
 
     static constexpr Choice kMedia[] = {{pluginId::ScatteringMedium, "Scattering medium"},

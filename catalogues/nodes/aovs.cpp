@@ -315,7 +315,7 @@ constexpr auto kRenderPassAOV = rows({
      .when = ofType(NodeType::zDepthAov),
      .pin = Pin::environmentDepth,
      .range = {0.001, 1000000, 0.001, 0.001, 10000},
-     .help = "The depth that the sky gets."},
+     .help = "The depth that the sky gets. It counts only above \"Z-depth max.\"; else the sky is endlessly far."},
     {.kind = stored, .label = "Enabled", .value = renderAovParam::enabled, .init = true, .group = kNoGroup,
      .help = "Off, the pass is not rendered."},
     {.kind = button, .label = "Choose by category", .add = {renderAovParam::typeButton}, .group = kNoGroup,

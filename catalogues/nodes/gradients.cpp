@@ -17,8 +17,10 @@ constexpr auto kGradientTexture = rows({
     {.kind = button, .add = {{linearButton, {}, "Linear ramp"}, {sphericalButton, {}, "Spherical ramp"}},
      .help = "Lays the colours across the surface, or around a point, in place of what was linked."},
     {.kind = group, .label = "Textures", .value = inputsOn, .missing = false, .element = inputsGroup, .open = true},
-    {.kind = link, .label = "Start", .link = startLink, .pin = Pin::minimum, .toggle = kNoToggle, .box = 2},
-    {.kind = link, .label = "End", .link = endLink, .pin = Pin::maximum, .toggle = kNoToggle, .box = 3},
+    {.kind = link, .label = "Start", .link = startLink, .pin = Pin::minimum, .toggle = kNoToggle, .box = 2,
+     .help = "Shows before the ramp's first knot: one that stands at the very edge hides it."},
+    {.kind = link, .label = "End", .link = endLink, .pin = Pin::maximum, .toggle = kNoToggle, .box = 3,
+     .help = "Shows behind the ramp's last knot: one that stands at the very edge hides it."},
 });
 constexpr Start kGradientTextureStarts[] = {{startColor, kRed}, {endColor, kWhite}};
 

@@ -148,7 +148,9 @@ constexpr auto kInstanceColor = rows({
      .help = kAfterLast},
 
     {.kind = group, .label = "Source object", .element = 1134, .open = true},
-    {.kind = special, .label = "Source object", .link = 1116},
+    {.kind = special, .label = "Source object", .link = 1116,
+     .help = "The cloner or the particles whose colours show. For several cloners with one material, take the host's "
+             "\"Mg color shader\"."},
     {.kind = special, .label = "Particle data", .value = 1118, .init = 0, .choices = kParticleColors,
      .help = "What about a particle decides on its colour."},
     {.kind = special, .label = "Minimum", .value = 1119, .init = 0.0},

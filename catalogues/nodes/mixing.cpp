@@ -155,8 +155,14 @@ constexpr auto kCompositeTextureLayer = rows({
      .pin = Pin::blendMode,
      .choices = choices::kBlendModes,
      .help = kBlendHelp},
-    {.kind = value, .value = 2054, .init = 1, .missing = 0, .pin = Pin::layerInt637},
-    {.kind = value, .value = 2055, .init = 1, .missing = 0, .pin = Pin::alphaOperation},
+    {.kind = choice, .label = "Alpha operation", .value = 2055, .init = 1, .missing = 0,
+     .pin = Pin::alphaOperation,
+     .choices = choices::kLayerModes,
+     .help = "How the layer changes what the composite covers, when it lies in another one."},
+    {.kind = choice, .label = "Alpha compositing", .value = 2054, .init = 1, .missing = 0,
+     .pin = Pin::layerInt637,
+     .choices = choices::kAlphaOperations,
+     .help = "How both coverages are combined, when \"Alpha operation\" has the same name."},
 });
 
 constexpr Node kNodes[] = {

@@ -61,7 +61,7 @@ constexpr auto kTextureProjection = rows({
     {.kind = special, .label = "S.X", .value = scaleX, .init = 1.0, .range = {-kAny, kAny, 0.01, 0, 10}},
     {.kind = special, .label = "S.Y", .value = scaleY, .init = 1.0, .range = {-kAny, kAny, 0.01, 0, 10}},
     {.kind = special, .label = "S.Z", .value = scaleZ, .init = 1.0, .range = {-kAny, kAny, 0.01, 0, 10}},
-    {.kind = special, .label = "Uniform scale", .value = scaleLock, .missing = false},
+    {.kind = special, .label = "Uniform scale", .value = scaleLock, .missing = true},
     {.kind = group, .label = "Translation", .element = translationGroup, .open = true, .group = transformGroup},
     {.kind = special, .label = "T.X", .value = translationX, .init = 0.0, .missing = 1.0,
      .range = {-kAny, kAny, 0.01, -1, 1}},
@@ -112,7 +112,7 @@ constexpr auto kTextureProjection = rows({
 });
 constexpr Start kTextureProjectionStarts[] = {
     {1898, Val::emptyFile()}, {1899, false}, {1900, true}, {1901, ""}, {1905, true}, {1906, false},
-    {1907, Val::emptyFile()},
+    {1907, Val::emptyFile()}, {scaleLock, false}, // older documents have none, and scale evenly
 };
 
 constexpr auto kOslTexture = rows({

@@ -53,7 +53,7 @@ consteval Text sharedHelp(const Row& row) {
         return findButtonHelp(row.label);
     default:
         const Bool isPin = row.pin.form == Input::Form::pin || row.pin.form == Input::Form::inner;
-        return isPin && !row.label.empty() ? says(Pin(row.pin.id)) : Text();
+        return isPin && !row.label.empty() ? findSentence(Pin(row.pin.id)) : Text();
     }
 }
 

@@ -16,9 +16,9 @@ constexpr Choice kBrdfModels[] = {
 namespace param = universalMaterial;
 using namespace materialKind;
 constexpr Variant kLumoraMaterialTypes[] = {
-    {glossy, NodeType::glossyMaterial}, {diffuse2, NodeType::diffuseMaterial}, {specular, NodeType::specularMaterial},
-    {metallic, NodeType::metallicMaterial}, {toon, NodeType::toonMaterial}, {universal, NodeType::universalMaterial},
-    {kAnyOther, NodeType::diffuseMaterial},
+    {glossy, NodeType::glossyMaterial}, {diffuse, NodeType::diffuseMaterial}, {diffuse2, NodeType::diffuseMaterial},
+    {specular, NodeType::specularMaterial}, {metallic, NodeType::metallicMaterial}, {toon, NodeType::toonMaterial},
+    {universal, NodeType::universalMaterial}, {kAnyOther, NodeType::diffuseMaterial},
 };
 constexpr auto kLumoraMaterial = rows({
     {.kind = selector, .label = "Material type", .value = param::kind, .init = 2510, .missing = 0,
@@ -52,13 +52,13 @@ constexpr auto kLumoraMaterial = rows({
      .element = param::metallicGroup},
     {.kind = floatPair, .label = "Specular map", .value = param::metallic, .link = param::metallicLink, .init = 0.0,
      .when = sentFor({universal}),
-     .pin = Pin::metallic, .off = Off::zero,
+     .pin = Pin::metallic,
      .range = kShare, .look = freeRange, .element = 2667, .add = {2681, Fill::What::shaderMenu}, .box = 3,
      .help = "On a universal material 0 is plastic and 1 bare metal in the colour of the albedo; on a metallic one a "
              "texture says where it shines."},
     {.kind = floatPair, .label = "Specular map", .value = param::metallic, .link = param::metallicLink, .init = 0.0,
      .when = byReader({diffuse, glossy, diffuse2, specular, metallic, toon}, kNever, {}),
-     .pin = Pin::specularMap, .flags = ifPin, .off = Off::clears,
+     .pin = Pin::specularMap, .flags = ifPin,
      .range = kShare, .element = 2667, .add = {2681, Fill::What::shaderMenu}},
     {.kind = colorPair, .label = "Edge tint", .value = 2639, .link = 2640, .init = kWhite,
      .pin = Pin::edgeTint, .flags = ifPin,
@@ -102,7 +102,7 @@ constexpr auto kLumoraMaterial = rows({
     {.kind = link, .label = "Rotation", .link = param::rotationLink, .pin = Pin::rotation, .flags = ifPin, .box = 8},
     {.kind = value, .label = "Anisotropy", .value = param::anisotropy, .init = 0.0,
      .when = boxedFor({glossy, metallic, toon, universal}),
-     .pin = inner(Pin::anisotropy), .flags = makeValue, .needs = Pin::rotation, .off = Off::zero,
+     .pin = inner(Pin::anisotropy), .flags = makeValue, .needs = Pin::rotation,
      .look = freeRange, .box = 7},
     {.kind = group, .label = "Sheen layer", .value = 2604, .init = true,
      .when = shownFor({glossy, diffuse2, metallic, universal}),
@@ -223,7 +223,7 @@ constexpr auto kLumoraMaterial = rows({
      .element = param::iorGroup},
     {.kind = value, .label = "IOR", .value = param::dielectricIor, .init = 1.3, .missing = 1.0,
      .when = byReader({glossy, specular}, {diffuse, glossy, diffuse2, specular, toon, universal}, {}),
-     .pin = inner(Pin::indexOfRefraction), .flags = makeValue, .off = Off::one,
+     .pin = inner(Pin::indexOfRefraction), .flags = makeValue,
      .help = "How strongly light is bent and mirrored: 1.33 is water, 1.5 glass, 2.4 a diamond. With 1, a glossy "
              "material mirrors alike from all sides."},
     {.kind = group, .label = "Dispersion", .value = 2572, .init = true, .when = {diffuse2, specular, universal},
@@ -258,11 +258,11 @@ constexpr auto kLumoraMaterial = rows({
      .group = 2659},
     {.kind = choice, .label = "Metallic reflection mode", .value = param::reflectionMode, .init = 0,
      .when = {metallic, universal},
-     .pin = Pin::metallicReflectionMode, .off = Off::zero,
+     .pin = Pin::metallicReflectionMode,
      .choices = choices::kReflectionModes, .group = param::iorGroup},
     {.kind = value, .label = "Dielectric IOR", .value = param::dielectricIor, .init = 1.3, .missing = 1.0,
      .when = byReader({universal}, kNever, {}),
-     .pin = inner(Pin::dielectricIor), .flags = makeValue, .off = Off::one,
+     .pin = inner(Pin::dielectricIor), .flags = makeValue,
      .group = param::iorGroup,
      .help = "How strongly light is bent and mirrored where the material is no metal: 1.33 is water, 1.5 glass."},
     {.kind = value, .label = "Dispersion", .value = param::dispersion, .init = 0.0,

@@ -52,7 +52,9 @@ constexpr auto kAttributeTex = rows({
 });
 
 constexpr auto kInstanceRange = rows({
-    {.kind = value, .label = "Maximum ID", .value = 1160, .init = 0, .pin = Pin::maximum, .box = 1},
+    {.kind = value, .label = "Maximum ID", .value = 1160, .init = 0, .pin = Pin::maximum, .box = 1,
+     .help = "The clone that is white: the number of all clones, for a ramp from the first to the last. Numbers run on "
+             "through all cloners of the scene."},
     {.kind = value, .label = "Invert", .value = 1161, .init = false, .pin = Pin::invert, .box = 2},
 });
 

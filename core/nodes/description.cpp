@@ -25,6 +25,8 @@ Bool addDescBitmapButton(Int32 id, Description* description, Int32 size) {
     settings.SetInt32(descKey::border, 0);
     settings.SetBool(descKey::isButton, true);
     settings.SetInt32(descKey::iconSize, size);
+    if (const BaseContainer* before = description->GetParameterI(id)) // the help that its table has
+        settings.SetString(buttonSetting::toolTip, before->GetString(buttonSetting::toolTip));
     return description->SetParameter({id, dataType::CUSTOMDATATYPE_BITMAPBUTTON}, settings, descGroup::buttonsGroup);
 }
 

@@ -141,10 +141,12 @@ void DynamicGui::addReal(Int32 id, Int32 group, const String& name, Float minimu
 }
 
 void DynamicGui::addRealSlider(Int32 id, Int32 group, const String& name, Bool logarithmic, Int32 unit, Float minimum,
-                               Float maximum, Float step, Float sliderMinimum, Float sliderMaximum, Int32 customGui) {
+                               Float maximum, Float step, Float sliderMinimum, Float sliderMaximum, Int32 customGui,
+                               Bool fitWidth) {
     add(id, typeFloat, group, [&](BaseContainer& settings) {
         setReal(settings, name, unit, minimum, maximum, step, customGui);
         setSlider(settings, logarithmic, sliderMinimum, sliderMaximum);
+        if (fitWidth) settings.SetBool(descKey::fitHorizontally, true);
     });
 }
 

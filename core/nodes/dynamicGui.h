@@ -23,7 +23,8 @@ public:
     // `unit` is one of `unit`, `customGui` the module's float slider or the host's number field.
     void addReal(Int32 id, Int32 group, const String& name, Float minimum, Float maximum, Float step);
     void addRealSlider(Int32 id, Int32 group, const String& name, Bool logarithmic, Int32 unit, Float minimum,
-                       Float maximum, Float step, Float sliderMinimum, Float sliderMaximum, Int32 customGui);
+                       Float maximum, Float step, Float sliderMinimum, Float sliderMaximum, Int32 customGui,
+                       Bool fitWidth = false);
     void addFloat3(Int32 id, Int32 group, const String& name, Int32 unit, Float step);
 
     void addInt(Int32 id, Int32 group, const String& name, Int32 minimum, Int32 maximum, Int32 step);

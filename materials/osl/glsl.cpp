@@ -38,9 +38,9 @@ vec4 __operator__add__(vec4 a, vec4 b)  { return vec4(a.x+b.x, a.y+b.y, a.z+b.z,
 vec4 __operator__sub__(vec4 a, vec4 b)  { return vec4(a.x-b.x, a.y-b.y, a.z-b.z, a.w-b.w); }
 vec4 __operator__mul__(vec4 v, float val)  { return vec4(val*v.x, val*v.y, val*v.z, val*v.w); }
 vec4 __operator__mul__(float val, vec4 v)  { return vec4(val*v.x, val*v.y, val*v.z, val*v.w); }
-vector __operator__mul__(vector v, mat3 m)  { return vector(v[0]*m.m00+v[1]*m.m10+v[2]*m.m20, v[0]*m.m01+v[1]*m.m11+v[2]*m.m21, v[0]*m.m02+v[1]*m.m12+v[2]*m.m22); }
+vector __operator__mul__(vector v, mat3 m)  { return vector(v[0]*m.m00+v[1]*m.m01+v[2]*m.m02, v[0]*m.m10+v[1]*m.m11+v[2]*m.m12, v[0]*m.m20+v[1]*m.m21+v[2]*m.m22); }
 mat3 __operator__mul__(mat3 A, mat3 B)  { return mat3(A.m00*B.m00+A.m01*B.m10+A.m02*B.m20, A.m00*B.m01+A.m01*B.m11+A.m02*B.m21, A.m00*B.m02+A.m01*B.m12+A.m02*B.m22, A.m10*B.m00+A.m11*B.m10+A.m12*B.m20, A.m10*B.m01+A.m11*B.m11+A.m12*B.m21, A.m10*B.m02+A.m11*B.m12+A.m12*B.m22, A.m20*B.m00+A.m21*B.m10+A.m22*B.m20, A.m20*B.m01+A.m21*B.m11+A.m22*B.m21, A.m20*B.m02+A.m21*B.m12+A.m22*B.m22); }
-vec3 __operator__mul__(vec3 v, mat3 m)  { return vec3(v.x*m.m00+v.y*m.m10+v.z*m.m20, v.x*m.m01+v.y*m.m11+v.z*m.m21, v.x*m.m02+v.y*m.m12+v.z*m.m22); }
+vec3 __operator__mul__(vec3 v, mat3 m)  { return vec3(v.x*m.m00+v.y*m.m01+v.z*m.m02, v.x*m.m10+v.y*m.m11+v.z*m.m12, v.x*m.m20+v.y*m.m21+v.z*m.m22); }
 mat3  rotationMatrix3(vec3 v, float angle) { float c = cos(radians(angle)); float s = sin(radians(angle)); return mat3(c+(1.0-c)*v.x*v.x, (1.0-c)*v.x*v.y-s*v.z, (1.0-c)*v.x*v.z+s*v.y, (1.0-c)*v.x*v.y+s*v.z, c+(1.0-c)*v.y*v.y, (1.0-c)*v.y*v.z-s*v.x, (1.0-c)*v.x*v.z-s*v.y, (1.0-c)*v.y*v.z+s*v.x, c+(1.0-c)*v.z*v.z); }
 matrix toMatrix(mat3 m) { return matrix(m.m00, m.m01, m.m02, 0, m.m10, m.m11, m.m12, 0, m.m20, m.m21, m.m22, 0, 0, 0, 0, 1); }
 vec3 toVec3(vector v) { return vec3(v[0], v[1], v[2]); }
@@ -280,7 +280,11 @@ String replaceWholeWords(const String& text, const String& word, const String& r
 }
 
 String convertGlslToOsl(const String& source, Bool geometry) {
-    const Bool hasEntry = findEntry(source, geometry) >= 0;
+    const Int32 function = findEntry(source, geometry);
+    const Bool hasEntry = function >= 0;
+    if (Int32 end = 0; hasEntry)
+        for (const String& argument : splitString(extractEnclosed(source, function, U'(', U')', end), ","))
+            logMsg(LOG_NODES, argument);
     String inputs, code;
     std::vector<String> vectors;
     for (Int32 place = 0; place < source.GetLength();) {

@@ -36,7 +36,6 @@ constexpr Kind kBool{"Bool", oslSlot::bools, 100, dataType::typeBool, NodeType::
     kEnum{"Enum", oslSlot::integers, 25, dataType::typeInt32, NodeType::enumValue},
     kFloat{"Float", oslSlot::floats, 100, dataType::typeFloat, NodeType::floatValue},
     kFloat3{"Float3", oslSlot::vectors, 100, dataType::typeVector, NodeType::floatValue},
-    kPopup{"Popup", oslSlot::integers, 25, dataType::typeInt32, NodeType::stringValue},
     kString{"String", oslSlot::strings, 100, dataType::typeString, NodeType::stringValue},
     kFile{"File", oslSlot::files, 100, dataType::typeFilename, NodeType::fileValue},
     kTexture{"ShaderLink", oslSlot::textures, 100, dataType::typeLink, NodeType::rgbSpectrum, true},
@@ -71,7 +70,7 @@ const Kind* findKind(const ApiNode& node, Int32 index, const PinInfo& info) {
         const ApiNode* holder = node.connectedNodeIx(index);
         if (!holder) return nullptr;
         if (holder->type() == kFile.holder) return &kFile;
-        return holder->type() != kString.holder ? nullptr : info.choices.empty() ? &kString : &kPopup;
+        return holder->type() == kString.holder ? &kString : nullptr;
     }
     default:
         return nullptr;
@@ -94,16 +93,6 @@ Vector toVector(const double (&numbers)[3]) {
     return {numbers[0], numbers[1], numbers[2]};
 }
 
-Int32 findChoice(const PinInfo& info, const std::string& label) {
-    const auto found = std::ranges::find(info.choices, label, &Lumora::PinChoice::label);
-    return found == info.choices.end() ? 0 : found->value;
-}
-
-String getChoice(const PinInfo& info, Int32 value) {
-    const auto found = std::ranges::find(info.choices, value, &Lumora::PinChoice::value);
-    return found == info.choices.end() ? String(info.defaultText) : String(found->label);
-}
-
 // Scripts tell of places and directions in the engine's space, whose z axis points the other way. Three equal numbers
 // are a size or a factor, and have no direction.
 Vector turned(const Input& input, const Vector& vector) {
@@ -118,7 +107,6 @@ GeData getDefault(const Input& input) {
     if (input.kind == &kInt || input.kind == &kEnum) return Int32(info.defaultValue[0]);
     if (input.kind == &kFloat) return Float(info.defaultValue[0]);
     if (input.kind == &kFloat3) return turned(input, toVector(info.defaultValue));
-    if (input.kind == &kPopup) return findChoice(info, info.defaultText);
     if (input.kind == &kString) return String(info.defaultText);
     if (input.kind == &kFile) return Filename(String(info.defaultText));
     return BaseLink();
@@ -139,8 +127,10 @@ BaseContainer describe(const Input& input) {
     record.SetData(oslInput::ownValue, getOwnValue(input));
     String help(script.help);
     if (script.calculated) help += (help.IsEmpty() ? "" : "\n") + String("Follows the surface until it is set");
+    if (kind == &kString) // the words that the script knows
+        for (const auto& choice : info.choices) help += (help.IsEmpty() ? "" : "\n") + String(choice.label);
     if (!help.IsEmpty()) record.SetString(buttonSetting::toolTip, help);
-    if (kind == &kEnum || kind == &kPopup) {
+    if (kind == &kEnum) {
         BaseContainer choices;
         for (const auto& [value, label] : info.choices) choices.SetString(value, label);
         record.SetContainer(descKey::shortName, choices);
@@ -166,13 +156,14 @@ BaseContainer describe(const Input& input) {
     return record;
 }
 
-// The parameter of the input with this name and kind, or 0.
-Int32 findSlot(const BaseContainer* records, const Input& input) {
+// The parameter of the input with this name and kind, or 0. Records of older documents may have no name: their place
+// tells whose they are.
+Int32 findSlot(const BaseContainer* records, const Input& input, Int32 place = 0) {
     for (Int32 i = 0; records && i < records->GetCount(); ++i) {
         const BaseContainer* record = records->GetIndexData(i)->GetContainer();
-        if (record && record->GetString(oslInput::scriptName, record->GetString(descKey::name)) == input.name &&
-            record->GetString(descKey::kindTag) == String(input.kind->name))
-            return records->GetIndexId(i);
+        if (!record || record->GetString(descKey::kindTag) != String(input.kind->name)) continue;
+        const String name = record->GetString(oslInput::scriptName, record->GetString(descKey::name));
+        if (name == input.name || (name.IsEmpty() && records->GetIndexId(i) == place)) return records->GetIndexId(i);
     }
     return 0;
 }
@@ -195,7 +186,7 @@ String mirrorInputs(BaseContainer& values, const std::vector<Input>& inputs, Boo
         const Int32 slot = kind.firstSlot + count++;
         records.SetContainer(slot, describe(input));
         // Before the first compile a parameter may have been set by number.
-        const Int32 from = former ? findSlot(former, input) : slot;
+        const Int32 from = former ? findSlot(former, input, slot) : slot;
         const BaseContainer* record = former && from ? former->GetContainerInstance(from) : nullptr;
         // What nobody has changed follows the script.
         const auto keep = [&](Int32 parameter, const GeData& otherwise) -> const GeData& {
@@ -310,7 +301,6 @@ struct InputSender {
         const BaseContainer& values = *source.GetDataInstance();
         if (input.script.calculated && values.GetData(slot) == getOwnValue(input))
             return connectNode(node, input.index, nullptr);
-        if (kind == &kPopup) return sendValue(input, getChoice(input.info, values.GetInt32(slot)));
         if (kind == &kBool) return sendValue(input, values.GetBool(slot));
         if (kind == &kFloat) return sendValue(input, values.GetFloat(slot));
         if (kind == &kString) return sendValue(input, values.GetString(slot));
@@ -443,7 +433,6 @@ static GeData readValue(const ApiNode& holder, const Input& input) {
     if (input.kind == &kBool) return readEngine<Bool>(item, Attribute::value);
     if (input.kind == &kFloat) return Float(readEngine<Float32>(item, Attribute::value));
     if (input.kind == &kString) return String(holder.getString(Attribute::value));
-    if (input.kind == &kPopup) return findChoice(input.info, holder.getString(Attribute::value));
     if (input.kind == &kFile) return Filename(String(holder.getString(Attribute::value)));
     if (input.kind != &kFloat3) return readEngine<Int32>(item, Attribute::value);
     const Lumora::Float3 vector = holder.getFloat3(Attribute::value);

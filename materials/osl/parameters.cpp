@@ -23,7 +23,6 @@ constexpr Element kElements[] = {
     {"Int", dataType::typeInt32, customGui::intSlider, false, true},
     {"Bool", dataType::typeBool, customGui::checkBox},
     {"Enum", dataType::typeInt32, customGui::cycle},
-    {"Popup", dataType::typeInt32, customGui::cycle},
     {"String", dataType::typeString, customGui::text},
     {"File", dataType::typeFilename, customGui::filename},
 };

@@ -92,7 +92,6 @@ private:
             shader ? mixColorTexture(manager, record, luminance, translate(luminanceLink), read(luminanceMix, 1), light)
                    : getRgbNode(manager, record, luminance, light));
         setPin(*emission, Pin::power, read(luminanceBrightness, 1));
-        setPin(*emission, Pin::surfaceBrightness, true); // as bright on large objects as on small ones
         setInnerValue(*emission, Pin::distribution, NodeType::floatTexture, pluginPrefs->luminanceMultiplier);
         record.hostShaderWay = getHostShaderWay();
         if (is(NodeType::diffuseMaterial)) connect(Pin::emission, emission);
@@ -297,10 +296,13 @@ Bool isDiffuseLayer(Int32 reflectionType) {
 
 Float getReflectionIndex(const BaseMaterial& material, Int32 layer) {
     using namespace reflectionLayer;
-    constexpr Float kUsual = 1.5, kMirror = 1; // which reflects alike from all sides
+    constexpr Float kUsual = 1.5, kMirror = 1;         // which reflects alike from all sides
+    constexpr Int32 kFirstMirror = 2, kLastMirror = 5; // the others only have highlights
     if (layer < 0) return kUsual;
-    const Bool isOwn = getPrmInt(&material, layer + fresnelMode, 0) == fresnelByIndex;
-    return isOwn ? getPrmFloat(&material, layer + fresnelIndex, kUsual) : kMirror;
+    if (getPrmInt(&material, layer + fresnelMode, 0) == fresnelByIndex)
+        return getPrmFloat(&material, layer + fresnelIndex, kUsual);
+    const Int32 type = getPrmInt(&material, layer + reflectionLayer::type, 0);
+    return type >= kFirstMirror && type <= kLastMirror ? kMirror : kUsual;
 }
 
 void convertStandardMaterial(MatManager& manager, BaseMaterial* material, MatRecord& record) {

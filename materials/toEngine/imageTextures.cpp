@@ -121,7 +121,7 @@ static Bool setFileName(ApiNode& node, const String& path) {
 Float getImageGamma(const BaseShader& bitmap, Int32 linearWorkflow) {
     constexpr Int32 kLinear = 1, kOnlyLinear = 2;
     const Bool isLinear = getPrmInt(&bitmap, bitmapShaderParam::colorProfile, 0) == kLinear;
-    return isLinear || linearWorkflow == kOnlyLinear ? 1 : 2.2;
+    return isLinear || linearWorkflow == kOnlyLinear ? 1 : pluginPrefs->bitmapGamma;
 }
 
 static ApiNode* translateBitmapShader(const ShaderCall& call) {

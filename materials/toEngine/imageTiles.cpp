@@ -101,6 +101,8 @@ TilePattern getTilePattern(const String& file) {
     Int32 digits = 0;
     own.name = makeSequencePattern(file, digits, own.numbers);
     own.first = readNumbers(Filename(file).GetFileString(), own.numbers);
+    constexpr Int32 kFirst = 1001; // where tiles are counted from, whichever of them was chosen
+    if (own.numbers == 1 && digits == 4 && own.first[0] > kFirst) own.first[0] = kFirst;
     return own;
 }
 

@@ -3,6 +3,7 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/instanceColor.h"
 #include "catalogues/pluginIds.h"
+#include "core/elapsedTimer.h"
 #include "core/engine/enginePin.h"
 #include "core/files/texturePath.h"
 #include "core/log.h"
@@ -133,6 +134,8 @@ std::optional<std::vector<Vector>> readMadePoints(const BaseList2D* source) {
 // An object of another plug-in answers with memory that is ours then.
 std::optional<std::vector<Vector>> askForColors(BaseList2D* source) {
     enum Answer : Int32 { matrices = 3, numbers, colors, count };
+    ElapsedTimer timer;
+    timer.restart();
     BaseContainer answer;
     DataRequest request{0, &answer};
     if (!source->Message(nodeMessage::dataRequest, &request) || !request.value) return {};
@@ -140,7 +143,9 @@ std::optional<std::vector<Vector>> askForColors(BaseList2D* source) {
     const MemoryBlock ownNumbers(given.GetPointer(numbers), 1), ownColors(given.GetPointer(colors), 1);
     const auto* first = static_cast<const Vector*>(given.GetPointer(colors));
     const Int32 known = given.GetPointer(matrices) && first ? std::max(given.GetInt32(count), 0) : 0;
-    return std::vector<Vector>(first, first + known);
+    std::vector<Vector> list(first, first + known);
+    logPrint("tm=" + elapsedSecText(timer, true));
+    return list;
 }
 
 // One for each instance; an empty list leaves instances as they are. None: the source has no answer now.

@@ -223,18 +223,8 @@ Bool NodeTranslation::isOn(Int32 toggle) const {
     return true;
 }
 
-// A glossy surface whose index is switched off does not shine, while the 1 that it sends then would make it a mirror.
-Bool NodeTranslation::isSwitchedOff(const Row& row) const {
-    if (!isOn(row.toggle)) return true;
-    if (row.pin.id != Int32(Pin::specular) || node.type() != Lumora::NodeType::glossyMaterial) return false;
-    return std::ranges::any_of(table.rows, [&](const Row& other) {
-        return other.pin.id == Int32(Pin::indexOfRefraction) && other.off == Off::one && other.when.sent.has(kind) &&
-               !isOn(other.toggle);
-    });
-}
-
 Bool NodeTranslation::switchOff(const Row& row, Pin pin) const {
-    if (row.off == Off::ignored || !isSwitchedOff(row)) return false;
+    if (row.off == Off::ignored || isOn(row.toggle)) return false;
     switch (row.off) {
     case Off::zero:
     case Off::one: {

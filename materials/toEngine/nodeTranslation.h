@@ -24,7 +24,6 @@ struct NodeTranslation {
     Bool isOn(Int32 toggle) const;
 
 private:
-    Bool isSwitchedOff(const nodes::Row& row) const;
     Bool switchOff(const nodes::Row& row, Lumora::Pin pin) const;
     void writeValue(const nodes::Row& row) const;
     void writePair(const nodes::Row& first, const nodes::Row& second) const;

@@ -55,9 +55,8 @@ void lockScale(const BaseList2D* node, Vector& scale) {
 void takeReference(Placement& placement, const BaseList2D* reference, Bool isThrown, Float unit) {
     if (reference->IsInstanceOf(baseType::object)) {
         const Matrix matrix = static_cast<const BaseObject*>(reference)->GetMg();
-        const Vector angles = toDegrees(MatrixToHPB(matrix, rotationOrder::orderHpb));
         placement.translation = toEngineAxes(matrix.off * unit);
-        placement.rotation = {angles.y, angles.x, -angles.z};
+        placement.rotation = toEngineAxes(toDegrees(MatrixToHPB(matrix, rotationOrder::orderTextureTag)));
         if (!isThrown) placement.scale = orOwn(placement.scale, matrix.GetScale());
     } else if (reference->GetType() == tagType::texture && !isThrown) {
         const auto* tag = static_cast<const TextureTag*>(reference);
@@ -132,7 +131,7 @@ void placeProjection(const NodeTranslation& t) {
     if (!transform) return;
 
     Placement placement = readPlacement(&source, rotationX, scaleX, translationX);
-    if (!isThrown && getPrmBool(&source, scaleLock, false)) placement.scale = Vector(placement.scale.x);
+    if (!isThrown && getPrmBool(&source, scaleLock, true)) placement.scale = Vector(placement.scale.x);
     if (placedBy) takeReference(placement, placedBy, isThrown, manager.unitScale);
     sendPlacement(*transform, placement, getPrmInt(&source, order, 0));
 }

@@ -340,7 +340,7 @@ Bool readHostNoise(const NodeReading& r, const Row& row) {
     constexpr Float kEngineToHost = 12.8;
     const Lumora::Float2 factors = transform->getFloat2(Attribute::scale);
     r.data().SetFloat(scale, 1);
-    r.data().SetVector(scaleVector, Vector(factors.x, factors.y, 1) * kEngineToHost);
+    r.data().SetVector(scaleVector, {factors.x * kEngineToHost, factors.y * kEngineToHost, 1});
     return true;
 }
 

@@ -418,6 +418,7 @@ private:
 void convertForeign(const BaseMaterial& source, BaseMaterial& target, NodeType type, const MatConverter& converter) {
     namespace from = foreignParam;
     const Vector kUntold(0.7); // the engine's own grey
+    const Bool isGlass = type == NodeType::specularMaterial;
     const ShaderConversion shaders(target, converter);
     BaseContainer& data = *target.GetDataInstance();
     const auto isOn = [&](Int32 id) { return getPrmBool(&source, id, false); };
@@ -468,7 +469,7 @@ void convertForeign(const BaseMaterial& source, BaseMaterial& target, NodeType t
     }
     if (isOn(from::reflectionOn)) {
         shine(getPrmVector(&source, from::reflectionColor, Vector(1)) * read(from::reflectionFactor, 1),
-              read(from::reflectionMix, 1), from::reflectionLink, 1, 0);
+              read(from::reflectionMix, 1), from::reflectionLink, isGlass ? from::kUsualIndex : 1, 0);
     } else if (isOn(from::specularOn)) {
         shine(getPrmVector(&source, from::specular, Vector()) * read(from::specularFactor, 0),
               read(from::specularMix, 0), from::specularLink,
@@ -476,12 +477,12 @@ void convertForeign(const BaseMaterial& source, BaseMaterial& target, NodeType t
               1 - read(from::gloss, 1));
         data.SetFloat(to::roughnessMix, read(from::glossMix, 1));
         link(to::roughnessLink, from::glossLink);
-    } else if (data.GetInt32(to::kind) == nodes::materialKind::specular) { // glass, of an unknown colour
-        data.SetVector(to::transmissionColor, Vector(1));
+    } else if (isGlass) {
         data.SetFloat(to::dielectricIor, from::kUsualIndex);
     } else {
         data.SetFloat(to::specular, 0);
     }
+    if (isGlass) data.SetVector(to::transmissionColor, Vector(1)); // its colour is unknown
 }
 
 } // namespace

@@ -31,8 +31,8 @@ SharedFlag editPending = false; // of any material
 
 enum PreviewType : Int32 { opaqueTexture = 1, thumbnail = 2, textureWithAlpha = 3 };
 
-String traceOf(const char* what, const BaseMaterial* material, const BaseBitmap* bitmap) {
-    return what + material->GetName() + "  size:" + numberText(bitmap->GetBw()) + "*" + numberText(bitmap->GetBh());
+String sizeOf(const BaseBitmap& bitmap) {
+    return " size:" + numberText(bitmap.GetBw()) + "*" + numberText(bitmap.GetBh());
 }
 
 // Fills the bitmap with what a former render left.
@@ -76,8 +76,9 @@ Bool PreviewedMaterial::Init(BaseList2D* node) {
 
 void PreviewedMaterial::traceNew(const BaseList2D* node) const {
     const BaseDocument* document = node->GetDocument();
-    logMsg(LOG_MAT, "LumoraMat Init:" + String::PointerToString(node) + "  " + node->GetName() +
-                        " time:" + String::FloatToString(GeGetMilliSeconds()) +
+    constexpr Int32 kId = 2600; // of older versions
+    logMsg(LOG_MAT, "LumoraMat Init:" + String::PointerToString(node) + "  " + node->GetName() + "  ID:" +
+                        numberText(getPrmInt(node, kId, 0)) + " time:" + String::FloatToString(GeGetMilliSeconds()) +
                         " doc:" + (document ? document->GetName() : String()));
 }
 
@@ -200,7 +201,8 @@ Bool PreviewedMaterial::renderThumbnail(BaseMaterial* material, PreviewImageMess
     const Bool threaded = source && mayRenderLater(*target, *request.bitmap);
 
     if (logMask & LOG_MAT)
-        logPrint(traceOf("Preview mat:", material, request.bitmap) + " threaded:" + numberText(threaded));
+        logPrint("Preview mat:[" + material->GetName() + "] pMat:" + String::PointerToString(target) +
+                 sizeOf(*request.bitmap) + " threaded:" + numberText(threaded));
     if (pluginPrefs->fasterViewportTextures)
         fitImage(material->GetDataInstance()->GetInt32(materialEntry::previewSize));
     const Bool done = createApiMatForPreview(*prevMatMngr, document, target, request.bitmap,
@@ -256,11 +258,11 @@ Bool PreviewedMaterial::InitGLImage(BaseMaterial* material, BaseDocument*, BaseT
         return true;
     }
 
-    const String trace = traceOf("Opengl preview:", material, bitmap);
     if (logMask & LOG_MAT)
-        logPrint(trace);
+        logPrint("Opengl preview:[" + material->GetName() + "]" + sizeOf(*bitmap) + " " +
+                 String::PointerToString(material) + " baseMat:" + String::PointerToString(baseMaterial));
     else
-        logStatus(trace);
+        logStatus("Opengl preview:" + material->GetName() + " " + sizeOf(*bitmap));
     Texture texture = Texture::fresh;
     if (plain || pluginPrefs->glPreviewMode == 0) {
         fillPreviewGrey(bitmap);
@@ -298,7 +300,8 @@ PreviewedMaterial::Texture PreviewedMaterial::renderViewportTexture(BaseMaterial
                                 .colorConversion = 2,
                                 .threaded = threaded,
                                 .viewport = true})) {
-        logStatus(traceOf("Opengl preview:", material, bitmap) + "  tm:" + elapsedMsText(timer, true));
+        logStatus("Opengl preview:" + material->GetName() + " " + sizeOf(*bitmap) +
+                  "  tm:" + elapsedMsText(timer, true));
         keepImage(bitmap);
         return Texture::fresh;
     }

@@ -2,6 +2,7 @@
 
 #include "catalogues/nodes/ids.h"
 #include "core/liveRender.h"
+#include "core/log.h"
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
 #include "materials/materialPreview.h"
@@ -9,6 +10,7 @@
 using nodes::subMaterial::preview;
 
 Bool SubMaterial::Init(BaseList2D* node) {
+    if (node && logMask & LOG_MAT) GePrint("--------------- INIT SubMaterial ------------ " + node->GetName());
     const GeData start = GeData::GetDefault(dataType::typeMaterialPreview);
     if (!NodeShader::Init(node) || !start.GetCustomData()) return false; // the host cannot make one
     node->GetDataInstance()->SetData(preview, start);

@@ -25,7 +25,8 @@ void describeComposite(BaseList2D* node, Description* description, const DescID*
     DynamicGui gui(description, singleId);
     BaseContainer accepted;
     accepted.SetString(pluginId::CompositeTextureLayer, "Layer");
-    for (Int32 layer = getPrmInt(node, composite::count, 0); layer > 0; --layer) {
+    constexpr Int32 kMost = 1000; // that a damaged scene can ask for
+    for (Int32 layer = std::min(getPrmInt(node, composite::count, 0), kMost); layer > 0; --layer) {
         const Int32 group = composite::firstLayerGroup + layer - 1;
         gui.addGroup(group, composite::layersGroup, numbered("Layer", layer), 1, true);
         gui.addLink(composite::firstLayer + layer - 1, group, numbered("Layer", layer), accepted, false);

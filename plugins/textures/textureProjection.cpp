@@ -44,7 +44,7 @@ void hideUnusedTransform(const BaseList2D* node, Description* description, const
     hide(rotationGroup, !known || scales);
     hide(scaleGroup, !known || rotates);
     hide(translationGroup, !known || rotates || scales);
-    const Bool uniform = getPrmBool(node, scaleLock, false);
+    const Bool uniform = getPrmBool(node, scaleLock, true);
     hide(scaleY, uniform);
     hide(scaleZ, uniform);
     hide(transformGroup, getPrmLink(node, transformLink) != nullptr);

@@ -227,38 +227,20 @@ TEST_F(Materials, AFileOnceReadStaysAndWinsOverPixels) {
     EXPECT_EQ(node->getInt2(Attribute::pixelSize), (Lumora::Int2{0, 0}));
 }
 
-TEST_F(Materials, WhatIsSwitchedOffIsNotSeen) {
-    constexpr Int32 kUniversal = 2516, kIorOfColors = 2;
-    const auto numberOn = [&](Pin pin, BaseMaterial* other = nullptr) {
-        const ApiNode* number = update(other ? other : material)->apiMat->connectedNode(pin);
-        return number ? number->getFloat(Attribute::value) : -1;
+TEST_F(Materials, FoldedGroupsStillShow) {
+    const auto numberOn = [&](Pin pin, BaseMaterial* of) {
+        return update(of)->apiMat->connectedNode(pin)->getFloat(Attribute::value);
     };
-    set(material, 2509, kUniversal);
-    set(material, nodes::universalMaterial::metallic, 1.0);
-    set(material, nodes::universalMaterial::anisotropy, 0.5);
-    set(material, nodes::universalMaterial::reflectionMode, kIorOfColors);
-    EXPECT_EQ(numberOn(Pin::metallic), 1);
-    EXPECT_EQ(numberOn(Pin::anisotropy), 0.5F);
-    EXPECT_EQ(update(material)->apiMat->getPinInt(Pin::metallicReflectionMode), kIorOfColors);
     using namespace nodes::universalMaterial;
-    for (const Int32 group : std::initializer_list<Int32>{2597, metallicOn, iorOn}) set(material, group, false);
-    EXPECT_EQ(numberOn(Pin::metallic), 0);
-    EXPECT_EQ(numberOn(Pin::anisotropy), 0);
-    EXPECT_EQ(numberOn(Pin::dielectricIor), 1);
-    EXPECT_EQ(update(material)->apiMat->getPinInt(Pin::metallicReflectionMode), 0);
-
-    BaseMaterial* glossy = addMaterial(pluginId::LumoraMaterial); // whose index of 1 would be a mirror's
-    set(glossy, kind, nodes::materialKind::glossy);
-    EXPECT_EQ(numberOn(Pin::specular, glossy), 1);
-    set(glossy, iorOn, false);
-    EXPECT_EQ(numberOn(Pin::specular, glossy), 0);
+    set(material, kind, nodes::materialKind::glossy);
+    set(material, iorOn, false);
+    EXPECT_FLOAT_EQ(numberOn(Pin::indexOfRefraction, material), 1.3F);
 
     constexpr Int32 kCoating = 2557, kCoatingOn = 2617;
     BaseMaterial* surface = addMaterial(pluginId::StandardSurface);
     set(surface, kCoating, 0.75);
-    EXPECT_EQ(numberOn(Pin::coating, surface), 0.75F);
     set(surface, kCoatingOn, false);
-    EXPECT_EQ(numberOn(Pin::coating, surface), 0);
+    EXPECT_EQ(numberOn(Pin::coating, surface), 0.75F);
 }
 
 TEST_F(Materials, OfEndlessRowsOfShadersTheFirstThousandAreSent) {

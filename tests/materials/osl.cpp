@@ -127,6 +127,24 @@ TEST_F(OslScripts, EditsKeepTheValuesAndLinksOfWhatRemains) {
     EXPECT_FALSE(getPrmBool(shader, 1906, true));
 }
 
+// Their inputs may have no names.
+TEST_F(OslScripts, OfOlderDocumentsKeepTheirValues) {
+    const String code = "shader s(float size = 1, color tint = 0.5, output color out = 0) { out = tint * size; }";
+    compile(code);
+    BaseContainer& values = *shader->GetDataInstance();
+    for (const Int32 id : {3300, 2000}) {
+        BaseContainer* input = values.GetContainerInstance(1902)->GetContainerInstance(id);
+        const String kind = input->GetString(0);
+        *input = {};
+        input->SetString(0, kind);
+    }
+    set(shader, 3300, 0.25);
+    BaseShader* number = linkNumber(shader, 2000);
+    const ApiNode* node = compile(code + " ");
+    EXPECT_EQ(input(node, "size")->getFloat(Attribute::value), 0.25F);
+    EXPECT_EQ(getPrmLink(shader, 2000), number);
+}
+
 TEST_F(OslScripts, WhatFollowsTheSurfaceStaysEmptyUntilItIsSet) {
     const ApiNode* node = compile("shader s(normal UVW = normal(u, v, 0), color tint = color(u, v, 0), point at = P, "
                                   "output color out = 0) { out = tint; }");
@@ -156,8 +174,8 @@ TEST_F(OslScripts, ValuesThatNobodyChangedFollowTheScript) {
     EXPECT_EQ(input(node, "size")->getFloat(Attribute::value), 3);
     EXPECT_EQ(input(node, "gain")->getFloat(Attribute::value), 6);
     EXPECT_EQ(input(node, "tint")->getFloat3(Attribute::value), (Lumora::Float3{0.25F, 0.25F, 0.25F}));
-    EXPECT_EQ(getPrmInt(shader, 3200, 0), 1);
-    set(shader, 3200, 2);
+    EXPECT_EQ(getPrmString(shader, 3500), String("b"));
+    set(shader, 3500, String("c"));
     translate(shader);
     EXPECT_EQ(String(input(node, "edge")->getString(Attribute::value)), String("c"));
 }

@@ -182,7 +182,17 @@ TEST_F(ShaderTranslation, TransformsFollowTheirNumbersAndTheirReference) {
     group->SetRelRot({0.5, 0, 0});
     cube->Remove();
     cube->InsertUnder(group);
-    EXPECT_NEAR(translate(projection)->connectedNode(Pin::transform)->getFloat3(Attribute::rotation).y, 28.65, 0.01);
+    const auto readRotation = [&] {
+        return translate(projection)->connectedNode(Pin::transform)->getFloat3(Attribute::rotation);
+    };
+    EXPECT_NEAR(readRotation().y, 28.65, 0.01);
+
+    group->SetRelRot({0.5, -1, 0.9});
+    const Lumora::Float3 turned = readRotation();
+    auto* tag = static_cast<TextureTag*>(cube->MakeTag(tagType::texture)); // that lies as the cube does
+    tag->SetMl(cube->GetMg());
+    set(projection, 1387, static_cast<BaseList2D*>(tag));
+    EXPECT_EQ(readRotation(), turned);
 }
 
 TEST_F(ShaderTranslation, GradientsAreSortedByPosition) {
