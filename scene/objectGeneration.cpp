@@ -1,6 +1,7 @@
 // Brings the engine in step with what the last check of the scene found.
 #include "core/flags.h"
 #include "core/log.h"
+#include "core/numberText.h"
 #include "materials/moGraphCache.h"
 #include "scene/engineScene.h"
 #include "scene/geometry/geometryNodes.h"
@@ -61,6 +62,7 @@ public:
                 if (!node) continue;
                 mainGroup.connectToIx(input, node);
             }
+            logUpdate(group, linker);
             changed |= builder.build(*node, linker);
         }
         scene.meshCount = builder.meshCount;
@@ -108,6 +110,12 @@ public:
     const std::vector<Float64>& getFrames() const { return shutter.frames; }
 
 private:
+    static void logUpdate(Int32 group, const ObjectLinker& linker) {
+        if (!logMask || linker.getUpdated().empty()) return;
+        const Bool all = linker.allUpdated;
+        logMsg(LOG_GEO, String(all ? "MESH OBJE COUNT CHANGED grp:" : "MESH MATRIX UPDATED grp:") + numberText(group) +
+                            " cnt:" + numberText(linker.count()) + " UPD:" + (all ? "2" : "1"));
+    }
     void replaceInput(Int32 input, ApiNode* node) {
         ApiNode* const before = mainGroup.connectedNodeIx(input);
         mainGroup.connectToIx(input, node);

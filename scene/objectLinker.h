@@ -60,7 +60,7 @@ struct ObjectLink {
     Bool meshDue = true;    // to be built by the next generation
     Bool isUpdated = false; // since the engine last followed
     Bool moving = false;    // has motion samples
-    Vector signature;       // of the mesh, and how it looked, when it was built
+    UInt64 signature = 0;   // of the mesh, and how it looked, when it was built
     LinkSource::Looks builtLooks;
 };
 

@@ -2,6 +2,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
 #include "core/flags.h"
+#include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "materials/matManager.h"
 #include "materials/osl/osl.h"
@@ -10,6 +11,8 @@
 #include "res/description/GeodexOp.h"
 #include "scene/geometry/objectGroup.h"
 #include "scene/geometry/ownGeometry.h"
+
+#include <numbers>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
@@ -35,7 +38,9 @@ private:
             setPin(*node, Pin::size, getPrmVector(&object, geodexParam::bounds, {}) * sceneScale);
             MatRecord record;
             record.graph = &graph;
+            writeLog(LOG_MAT, true, "Create geodex -> " + object.GetName());
             sendOslScript(*matMngr, record, object, *node);
+            writeLog(LOG_MAT, false, " compiled\n");
         }
         for (const GeodexDimension& dimension : geodexDimensions) {
             if (!hasDimension(kind, dimension)) continue;
@@ -57,11 +62,8 @@ private:
         Int32 count = 0;
         for (BaseObject* child = object.GetDown(); child; child = child->GetNext()) {
             ApiNode* part = getPrmBool(child, objectParam::enabled, true) ? build(*child) : nullptr;
-            ApiNode* placed = part ? ApiNode::create(NodeType::placement, &graph, false) : nullptr;
+            ApiNode* placed = part ? place(*part, child->GetMl()) : nullptr;
             if (!placed) continue;
-            const EngineMatrix place = toEnginePlace(child->GetMl());
-            placed->set(Attribute::transforms, Lumora::Elements(&place, 1), true);
-            placed->connectTo(Pin::geometry, part);
             const Bool isShape = child->GetType() == pluginId::GeodexObject;
             const Int32 own = isShape ? getPrmInt(child, geodexParam::operation, 0) : 0;
             if (const Float radius = isShape ? getPrmFloat(child, geodexParam::smoothing, 0) : 0; radius > 0)
@@ -74,6 +76,26 @@ private:
         return joined;
     }
 
+    // Shapes have a transform of their own; scripts and operators lie on a placement, and so does what is mirrored.
+    ApiNode* place(ApiNode& part, const Matrix& matrix) const {
+        if (part.hasPin(Pin::transform) && Dot(Cross(matrix.v1, matrix.v2), matrix.v3) > 0) {
+            const Vector turn = MatrixToHPB(matrix, rotationOrder::orderTextureTag) * (180 / std::numbers::pi);
+            ApiNode* own = getInnerNode(part, Pin::transform, NodeType::transformValue);
+            if (!own) return nullptr;
+            setAttribute(*own, Attribute::rotation, Vector(turn.x, turn.y, -turn.z));
+            setAttribute(*own, Attribute::scale, matrix.GetScale());
+            setAttribute(*own, Attribute::translation,
+                         Vector(matrix.off.x, matrix.off.y, -matrix.off.z) * Float(sceneScale));
+            return &part;
+        }
+        ApiNode* placed = ApiNode::create(NodeType::placement, &graph, false);
+        if (!placed) return nullptr;
+        const EngineMatrix place = toEnginePlace(matrix);
+        placed->set(Attribute::transforms, Lumora::Elements(&place, 1), true);
+        placed->connectTo(Pin::geometry, &part);
+        return placed;
+    }
+
     ApiNode* connect(Int32 operation, const Vector& size, Float smoothing, ApiNode* first, ApiNode* second) {
         ApiNode* node = ApiNode::create(NodeType(operation), &graph, true);
         if (!node) return nullptr;
@@ -81,10 +103,13 @@ private:
         node->setPinValue(Pin::radius, Float32(smoothing * sceneScale));
         node->connectTo(Pin::operand1, first);
         if (second) node->connectTo(Pin::operand2, second);
+        if (node->type() == NodeType::sdfUnion) node->setName("Union" + std::to_string(++joints));
+        if (node->type() == NodeType::sdfSubtract) node->setName("Subtract" + std::to_string(++joints));
         return node;
     }
 
     Lumora::ApiNodeGraph& graph;
+    Int32 joints = 0;
 };
 
 const BaseMaterial* findMaterial(const BaseObject& object) {

@@ -57,7 +57,11 @@ void fillFromVoxels(ApiNode& volume, ApiNode& pivot, BaseObject& object) {
     constexpr Float32 kEmission = 50;
     const auto fill = [&](const VoxelGrid& grid) {
         setGrid(volume, grid.counts, grid.densities, 0, kEmission);
-        setPlace(pivot, grid.place);
+        // The cells fill the box wholly.
+        const auto [x, y, z] = grid.counts;
+        const Vector box = getPrmVector(&object, volumeObjectParam::size, Vector(1));
+        setPlace(pivot, MatrixScale({box.x / std::max(x, 1), box.y / std::max(y, 1), box.z / std::max(z, 1)}) *
+                            MatrixMove(Vector(x, y, z) * -0.5));
     };
     if (getSceneOptions().finerVolumes)
         fill(makeVoxels(object, getPrmFloat(&object, volumeObjectParam::refinement, 1)));
@@ -94,7 +98,7 @@ void fillFromFile(ApiNode& volume, ApiNode& pivot, BaseObject& object) {
         volume.set(Attribute::gridNames, names, false);
     set(Attribute::velocityGridsOn, getPrmBool(&object, velocityOn, false));
     set(Attribute::velocityScale, getPrmFloat(&object, velocityScale, 1));
-    Bool reload = set(Attribute::importUnit, getPrmInt(&object, importUnit, 4));
+    Bool reload = set(Attribute::importUnit, getPrmInt(&object, importUnit, 1));
     for (Int32 i = 0; i < 3; ++i) reload |= set(kScales[i], getPrmFloat(&object, absorptionScale + i, 1));
     set(Attribute::fileName, getVolumeFile(object, frame));
     if (reload) volume.set(Attribute::reload, true, false);
@@ -120,6 +124,10 @@ void fillFromHost(ApiNode& volume, ApiNode& pivot, const BaseObject& object) {
         if (cell < values.size()) values[cell] = kDensity * value;
     });
     setGrid(volume, counts, values);
+    constexpr Bool kFlag = false;
+    volume.set(Attribute::gridOffsets, std::vector{Lumora::Float3{}}, false);
+    volume.set(Attribute::gridFlags, Lumora::Elements(&kFlag, 1), false);
+    volume.set(Attribute::gridIndices, std::vector<Int32>{0}, false);
     setPlace(pivot, voxels->GetGridTransform() * MatrixMove(Vector(low.x, low.y, low.z)));
 }
 
@@ -147,17 +155,6 @@ void connectMedium(ApiNode& volume, Lumora::ApiNodeGraph& graph, const ObjectSet
     connectShader(*matMngr, nodes, &graph, volume, Pin::medium, NodeType::mediumOutput, medium, "Medium");
 }
 
-// Grids of files, fluids and the host hold fires of a metre or two. With the density that fills a box with fog, their
-// smoke would hardly show.
-void thickenSmoke(const ApiNode& volume) {
-    constexpr Float32 kSmoke = 100;
-    const ApiNode* output = volume.connectedNode(Pin::medium);
-    const ApiNode* medium = output ? output->connectedNode(Pin::input) : nullptr;
-    if (!medium || medium->type() != NodeType::volumeMedium) return;
-    if (ApiNode* density = medium->connectedNode(Pin::scale))
-        density->set(Attribute::value, kSmoke * density->getFloat(Attribute::value), true);
-}
-
 } // namespace
 
 void buildVolumeNode(ObjectLink& link, const ShutterSamples&) {
@@ -182,6 +179,7 @@ void buildVolumeNode(ObjectLink& link, const ShutterSamples&) {
         link.loadedGraph = true;
         if (!link.geometryNode || !pivot || !volume) return dropGeometry(link);
         volume->setName(origin);
+        pivot->setName("pivotSct");
         link.geometryNode->connectTo(Pin::input, pivot);
         pivot->connectTo(Pin::geometry, volume);
     }
@@ -193,7 +191,6 @@ void buildVolumeNode(ObjectLink& link, const ShutterSamples&) {
         fillFromHost(*volume, *pivot, object);
     volume->evaluate();
     connectMedium(*volume, *link.geometryNode->graphOwner(), *link.settings);
-    if (!isOwn || hasFile) thickenSmoke(*volume);
 }
 
 Bool updateVolumeLayer(const ObjectLink& link) {

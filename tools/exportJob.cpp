@@ -168,6 +168,9 @@ Bool ExportJob::sendScene() {
     Lumora::ApiRootNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();
     root->setName(document->GetDocumentName().GetFileStringNoSuffix().ToUtf8());
     root->unfold(true);
+    if (const RenderData* data = document->GetActiveRenderData(); data && liveSettings->exportUseRenderSettings)
+        if (const Filename file = data->GetDataInstance()->GetFilename(renderDataParam::outputPath); !file.IsEmpty())
+            liveController->renderTarget->setName(file.GetFileStringNoSuffix().ToUtf8());
     if (!options.makesPackage) return true;
 
     packagePath = withoutFormat(options.packageFile).GetString() + ".ivex";

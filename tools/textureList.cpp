@@ -182,8 +182,8 @@ String TextureList::getMemoryText() const {
     Int64 memory = 0;
     Int32 count = 0;
     for (const auto& row : rows) {
-        if (!row->baked && !files.insert(row->storedPath.ToUtf8()).second) continue;
         if (!row->used) continue;
+        if (!row->baked && !files.insert(row->storedPath.ToUtf8()).second) continue;
         memory += row->getMemory();
         ++count;
     }

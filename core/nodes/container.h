@@ -32,16 +32,6 @@ void clearContainerLinks(BaseContainer* container);
 // True when both containers exist. Both ids belong to the range.
 Bool copyContainerRange(const BaseContainer* source, BaseContainer* target, Int32 firstId, Int32 lastId);
 
-// A cheap fingerprint: adds to the totals, which callers keep and compare with those of a later call.
-struct ChangeTotals {
-    Float64 t0 = 0, t1 = 0, t2 = 0;
-
-    friend Bool operator==(const ChangeTotals&, const ChangeTotals&) = default;
-};
-// Links count by the address of what they lead to, or, when followed, by its container.
-void sumContainerValues(const BaseDocument* document, const BaseContainer* container, ChangeTotals& totals,
-                        Bool followLinks);
-
 Int32 getStoredBoxId(const BaseList2D* node); // that older files have for the node editor; 0: none
 
 // What a particle object of another plug-in says of its particles (dataAnswer); null: nothing. `store` holds the

@@ -23,6 +23,9 @@ Float xpGetParticleValueMode6(const XpParticle* particle) { return table.call(46
 Vector xpGetParticleVectorMode7(const XpParticle* particle) { return table.read<Vector>(456, particle); }
 Vector xpGetParticleVectorMode8(const XpParticle* particle) { return table.read<Vector>(840, particle); }
 
+Int32 xpGetGridSizeX(const BaseObject* grid) { return table.call(1016, 0, grid); }
+Int32 xpGetGridSizeY(const BaseObject* grid) { return table.call(1024, 0, grid); }
+Int32 xpGetGridSizeZ(const BaseObject* grid) { return table.call(1032, 0, grid); }
 Int32 xpGetHairCount(const BaseTag* tag) { return table.call(1096, 0, tag); }
 const XpHairKey* xpGetHairData(const BaseTag* tag) { return table.call<const XpHairKey*>(1120, nullptr, tag); }
 // clang-format on

@@ -24,7 +24,10 @@ Float xpGetParticleValueMode6(const XpParticle* particle);
 Vector xpGetParticleVectorMode7(const XpParticle* particle);
 Vector xpGetParticleVectorMode8(const XpParticle* particle);
 
-// A grid of voxels
+// A grid of voxels: how many cells it has, and what they hold
+Int32 xpGetGridSizeX(const BaseObject* grid);
+Int32 xpGetGridSizeY(const BaseObject* grid);
+Int32 xpGetGridSizeZ(const BaseObject* grid);
 struct XpGridData {
     const Float32* values = nullptr;
     Int32 extents[3] = {};

@@ -49,6 +49,13 @@ constexpr char kSphere[] = "#include <lumora-oslintrin.h> \n    shader Geodex(\n
                            "_sdf out = _SDFDEF)\n{\n   out.dist = distance(P, translate) - radius;\n}\n";
 const Vector kHighlight(1, 1, 0.3);
 
+// Now that the document is known, and with it the unit, the bounds of a new object are ten metres.
+void fillBounds(BaseObject& object, Int32 id) {
+    constexpr Float kMetres = 10;
+    if (getPrmVector(&object, id, {}) == Vector())
+        object.GetDataInstance()->SetVector(id, Vector(kMetres / getDocUnitScale(object.GetDocument())));
+}
+
 void drawWireBox(BaseDraw& view, const Vector& size, const Vector& color) {
     view.DrawBox(MatrixScale(size * 0.5), 1, color, true);
 }
@@ -108,11 +115,8 @@ public:
         return true;
     }
 
-    // Makes none. Now that the document is known, and with it the unit, the bounds of a new object are ten metres.
-    BaseObject* GetVirtualObjects(BaseObject* object, HierarchyHelp*) override {
-        constexpr Float kMetres = 10;
-        if (getPrmVector(object, bounds, {}) == Vector())
-            object->GetDataInstance()->SetVector(bounds, Vector(kMetres / getDocUnitScale(object->GetDocument())));
+    BaseObject* GetVirtualObjects(BaseObject* object, HierarchyHelp*) override { // makes none
+        fillBounds(*object, bounds);
         return nullptr;
     }
 
@@ -281,12 +285,15 @@ private:
 
 class GeodexOp : public ObjectData {
 public:
+    BaseObject* GetVirtualObjects(BaseObject* object, HierarchyHelp*) override {
+        fillBounds(*object, geodexOpParam::bounds);
+        return nullptr;
+    }
     Int32 Draw(BaseObject* object, Int32 pass, BaseDraw* view, BaseDrawHelp*) override {
         if (!getPrmBool(object, objectParam::enabled, true)) return drawResult::skip;
         if (pass != objectPass::objectPass && pass != objectPass::highlightPass) return drawResult::done;
         view->SetMatrix_Matrix(object, object->GetMg());
-        if (const Vector size = getPrmVector(object, geodexOpParam::bounds, {}); size != Vector())
-            drawWireBox(*view, size, kHighlight);
+        drawWireBox(*view, getPrmVector(object, geodexOpParam::bounds, {}), kHighlight);
         return drawResult::done;
     }
 };

@@ -233,10 +233,10 @@ std::optional<ScatterSurface::Candidate> ScatterSurface::placeAtVertex(Int32 poi
 
 void ScatterSurface::fillVertices(ScatteredClones& clones) {
     const Int32 seed = Int32(getPrmFloat(&scatter, param::seed, 0));
-    Numbers numbers(seed, getPrmInt(&scatter, param::randomSource, 1) == 0);
+    Numbers numbers(seed, getPrmInt(&scatter, param::randomSource, 0) == 0);
     for (Int32 i = 0; i < mesh.GetPointCount(); ++i) {
         work.goOn(i, mesh.GetPointCount());
-        if (!isSteepEnough(normals[std::size_t(i)].y)) continue;
+        if (!isSteepEnough(normals[std::size_t(i)].y) || (weights && weights[std::size_t(i)] == 0)) continue;
         const Int32 clone = Int32(kinds * kBelowOne * numbers.pair().first);
         if (const auto candidate = placeAtVertex(i, clone)) clones.add(finish(*candidate));
     }
@@ -311,26 +311,40 @@ private:
     std::vector<Int32> starts;
 };
 
-// Each is thrown once, anywhere on the surface. Those that fall where none may stand are missing.
+// Each polygon gets as many as its area asks for, and at most one more. Those that fall where none may stand are
+// missing.
 void ScatterSurface::fillPolygons(ScatteredClones& clones) {
     const Float area = faces.empty() ? 0 : faces.back().areaSoFar;
     if (!(area > 0) || wantedCount <= 0) return;
+    constexpr Int64 kTries = 5; // for each clone
     const Int32 seed = Int32(getPrmFloat(&scatter, param::seed, 0));
-    const Bool byHost = getPrmInt(&scatter, param::randomSource, 1) == 0;
+    const Bool byHost = getPrmInt(&scatter, param::randomSource, 0) == 0;
     Numbers numbers(seed, byHost), others(byHost ? 0 : 1, byHost);
     constexpr std::size_t kTogether = 1 << 16;
     std::vector<Candidate> accepted; // that are no clones yet
     clones.reserve(wantedCount);
     const FaceFinder finder(faces, area);
-    for (Int32 i = 0; i < wantedCount; ++i) {
-        work.goOn(i, wantedCount);
+    Int64 wanted = wantedCount, count = 0;
+    for (Int64 tries = 0; count < wanted && tries < kTries * wanted; ++tries) {
+        work.goOn(Float64(count), Float64(wanted));
         const auto [first, second] = numbers.pair();
-        const Int32 index = finder.find(numbers.one() * area);
+        // At first anywhere; when there are as many as polygons, in steps of the golden section, which leave no gaps.
+        const Float share =
+            count < std::ssize(faces) ? kBelowOne * first : std::fmod(Float(tries) / std::numbers::phi, 1);
+        const Int32 index = finder.find(share * area);
         Face& face = faces[std::size_t(index)];
+        if (face.area / area * wantedCount <= face.thrown) continue;
+        // The number that chose the polygon would put all of its clones side by side.
+        const Float across = face.thrown > 0 ? others.one() : first;
         const Int32 clone = (index + face.thrown++) % kinds;
-        if (!isSteepEnough(face.normal.y)) continue;
-        const auto candidate = placeOnPolygon(index, first, second, others.one(), clone);
-        if (candidate) accepted.push_back(*candidate);
+        std::optional<Candidate> candidate;
+        if (isSteepEnough(face.normal.y)) candidate = placeOnPolygon(index, across, second, others.one(), clone);
+        if (!candidate) {
+            --wanted;
+            continue;
+        }
+        ++count;
+        accepted.push_back(*candidate);
         if (accepted.size() == kTogether) finish(accepted, clones);
     }
     finish(accepted, clones);

@@ -68,9 +68,7 @@ void createDefaultMedium(BaseList2D& object, Bool withEmission) {
     BaseShader* fog = makeShader(object, volumeObjectParam::medium, pluginId::VolumeMedium);
     if (!fog) return;
     fillFog(*fog, {.absorption = Vector(0.2), .scattering = Vector(0.5), .glows = withEmission, .hottest = 35});
-    const Float fire = withEmission ? 50 : 1; // a flame outshines its smoke
-    Int32 scale = volumeObjectParam::absorptionScale;
-    for (const Float value : {1.0, 1.0, fire}) setPrmFloat(&object, scale++, value);
+    for (Int32 i = 0; i < 3; ++i) setPrmFloat(&object, volumeObjectParam::absorptionScale + i, 1);
 }
 
 void makeNoiseFog(BaseObject& object, Bool isRandom) {
@@ -108,5 +106,5 @@ void makeClouds(BaseObject& object) {
         setPrmInt(noise, seed, draw(10000));
         setPrmInt(noise, space, 2102);
     }
-    addCurls(*fog, 2, 10 + draw(40));
+    addCurls(*fog, 25, 10 + draw(40));
 }

@@ -154,7 +154,7 @@ private:
         if (pass != objectPass::objectPass && pass != objectPass::handlePass) return;
         const Bool isChosen = pass == objectPass::handlePass;
         view.SetPen(isChosen ? Vector(1, 0.9, 0.2) : Vector(0.2, 0.9, 0.2));
-        const Float unit = getUnitLength(getPrmInt(&object, importUnit, 4));
+        const Float unit = getUnitLength(getPrmInt(&object, importUnit, 1));
         for (std::size_t corner = 0; corner < shownFile.corners.size(); ++corner)
             for (const std::size_t axis : {1, 2, 4})
                 if (!(corner & axis))

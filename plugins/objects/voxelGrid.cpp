@@ -124,7 +124,7 @@ VoxelGrid makeVoxels(BaseObject& object, Float fineness) {
     const Bool shades = shader && sampler.initShader(nullptr, shader, document, time) == ShaderSampler::ready;
     if (shader && !shades) logPrint("**** ERROR ****");
 
-    const Int32 space = getPrmInt(&object, shaderSpace, 1);
+    const Int32 space = getPrmInt(&object, shaderSpace, 0);
     const Float width = getPrmFloat(&object, falloff, 0) * 0.5 * std::min({cx, cy, cz});
     const Float contrast = getPrmFloat(&object, volumeObjectParam::gamma, 1);
     const auto shadePoint = [&](Int32 x, Int32 y, Int32 z) {

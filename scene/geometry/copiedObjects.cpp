@@ -289,6 +289,7 @@ UInt64 CopiedObjects::sumChanges() const {
 Bool CopiedObjects::generate(const ShutterSamples& shutter, Bool live) {
     if (!engineScene->exportMode) destroyUnused();
     ObjectGroup group(shutter, live);
+    group.nameOfPlacements = "SCT";
     if (reuseLinkedMeshes) group.shareMeshesOf(&engineScene->linkers[1]);
     if (engineScene->exportMode) group.layerAll();
     Bool anyChange = false;
@@ -302,6 +303,8 @@ Bool CopiedObjects::generate(const ShutterSamples& shutter, Bool live) {
         }
         if (shutter.isOn()) group.setParent(invertPlaces(*copied, shutter));
         anyChange |= group.build(*copied->childGroup, copied->linker);
+        if (logMask & LOG_GEO)
+            writeLog(LOG_GEO, true, "GENERATE new instance base mesh objects:" + joinObjectNames(copied->parts) + "\n");
         for (const auto& link : copied->linker.links) triangleCount += link->triangles;
         if (!copied->nested.empty() && !copied->nestedGroup)
             copied->nestedGroup = createNode(NodeType::geometryGroup, "nestedGrp");

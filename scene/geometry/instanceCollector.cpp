@@ -62,6 +62,8 @@ void InstanceCollector::generateInstances(BaseDocument* scene, const std::vector
 void InstanceCollector::addInstance(CopiedObject& base, const ObjectSettings& instance, Int32 number) const {
     const EngineMatrix present = toEnginePlace(instance.globalMatrix);
     if (shutter->isOn()) {
+        if (logMask & LOG_MOT && !motionProcessor->find(instance))
+            logMsg(LOG_MOT, "Cannot GET INST.MOTION " + instance.object->GetName() + " IP:" + instance.pathName);
         MotionData& motion = motionProcessor->get(instance);
         motion.follow(instance.globalMatrix, shutter->present);
         for (const Float64 frame : shutter->frames) {

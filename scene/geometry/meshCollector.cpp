@@ -2,7 +2,7 @@
 
 #include "core/flags.h"
 #include "core/log.h"
-#include "core/nodes/container.h"
+#include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/numberText.h"
 #include "core/objects/tag.h"
@@ -438,27 +438,15 @@ void MeshCollector::freeBuffers() {
 
 // ---- Signature
 
-Vector MeshCollector::meshSignature(const ObjectSettings& record) {
-    if (!record.object) return Vector(-3);
+UInt64 MeshCollector::meshSignature(const ObjectSettings& record) {
     const PolygonObject* mesh = meshOf(record);
-    if (!mesh) return Vector(-2);
-    ChangeTotals totals;
+    if (!mesh) return 0;
+    ChangeSum sum;
     const BaseTag* first = record.object->GetFirstTag();
-    for (const BaseTag* tag = first ? first : record.textureTag; tag; tag = tag->GetNext()) {
-        if (tag->GetType() == tagType::texture) {
-            const Matrix& m = static_cast<const TextureTag*>(tag)->GetMl();
-            const Vector sum = m.off + m.v1 + m.v2 + m.v3;
-            totals.t0 += sum.x, totals.t1 += sum.y, totals.t2 += sum.z;
-        } else if (tag->GetType() == tagType::vertexMap) {
-            const auto* map = static_cast<const VertexMapTag*>(tag);
-            const Int32 count = std::min(map->GetDataCount(), mesh->GetPointCount());
-            for (Int32 i = 0; i < count; ++i) totals.t1 += map->GetData()[i];
-        }
-        sumContainerValues(record.object->GetDocument(), tag->GetDataInstance(), totals, false);
-    }
-    Vector sum(totals.t0, totals.t1, totals.t2 + mesh->GetPolygonCount());
-    if (mesh->GetPointCount() < 2) return sum;
-    for (const Vector *p = mesh->GetPoints(), *end = p + mesh->GetPointCount(); p != end; ++p)
-        sum += Vector(std::abs(p->x), std::abs(p->y), std::abs(p->z));
+    for (const BaseTag* tag = first ? first : record.textureTag; tag; tag = tag->GetNext())
+        sum.add(tag), sum.add(countChanges(tag));
+    for (const Vector& point : std::span(mesh->GetPoints(), std::size_t(mesh->GetPointCount()))) sum.add(point);
+    for (const Polygon& polygon : std::span(mesh->GetPolygons(), std::size_t(mesh->GetPolygonCount())))
+        for (Int32 corner = 0; corner < 4; ++corner) sum.add(polygon[corner]);
     return sum;
 }

@@ -26,7 +26,7 @@ public:
     void connectMaterials();
 
     // Changes with the mesh and the tags of the object.
-    static Vector meshSignature(const ObjectSettings& record);
+    static UInt64 meshSignature(const ObjectSettings& record);
 
     void freeBuffers();
 

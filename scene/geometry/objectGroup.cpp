@@ -114,7 +114,7 @@ Bool ObjectGroup::build(ApiNode& group, ObjectLinker& linker) {
             continue;
         }
         if (!link->placement) {
-            link->placement = createNode(NodeType::placement);
+            link->placement = createNode(NodeType::placement, nameOfPlacements);
             regroup = true;
             if (live && shutter.isOn()) pendingUpdateFlags |= updateOfMotion; // its other moments are not known yet
         }
@@ -155,9 +155,7 @@ Bool ObjectGroup::isDue(ObjectLink& link) const {
     }
     if (!link.meshDue || !link.moving || !link.geometryNode || !live) return link.meshDue;
     if (link.builtLooks != link.source.shape.looks) return true;
-    constexpr Float64 kSameSignature = 1e-7;
-    const Vector difference = MeshCollector::meshSignature(*link.settings) - link.signature;
-    return link.meshDue = !(Dot(difference, difference) <= kSameSignature);
+    return link.meshDue = MeshCollector::meshSignature(*link.settings) != link.signature;
 }
 
 // With updates of materials switched off, an edit may bring one that the engine does not know. Its node stands in for

@@ -20,6 +20,7 @@ public:
     // Brings the links in step with their records, and the group with the links. True: something changed.
     Bool build(Lumora::ApiNode& group, ObjectLinker& linker);
     Int32 meshCount = 0; // built, over all calls
+    const char* nameOfPlacements = "";
 
     // What is left of objects that went away.
     static void destroyRemoved(ObjectLinker& linker, NodeSet& nodes);

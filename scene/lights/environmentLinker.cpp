@@ -46,10 +46,10 @@ UInt64 sumChanges(BaseObject* sky, BaseObject* sun) {
     return sum;
 }
 
-// How far the sky's object is turned, its parents included; the engine counts headings the other way.
+// How far the sky's object is turned, its parents included.
 Vector getTurns(const BaseObject& sky) {
     const Vector angles = MatrixToHPB(sky.GetMg(), rotationOrder::orderHpb) * (1 / (2 * std::numbers::pi));
-    return {-angles.x, angles.y, 0};
+    return {angles.x, angles.y, 0};
 }
 
 // What a sky shows of its material.

@@ -7,6 +7,7 @@
 #include "core/engine/transform.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
+#include "core/numberText.h"
 #include "core/objects/objectSettings.h"
 #include "core/updates.h"
 #include "materials/toEngine/nodeTranslation.h"
@@ -342,6 +343,7 @@ LightCollector::LightCollector() = default;
 LightCollector::~LightCollector() = default;
 
 void LightCollector::clear() {
+    if (logMask) logMsg(LOG_LGHT, "  LightCollector::clear() -> cnt=" + numberText(records.size()) + " ");
     records.clear();
 }
 

@@ -121,7 +121,10 @@ CameraMotion sampleCameraMotion(const BaseObject& camera, Int32 alignment, Bool 
         if (!known || !known->getAxesAt(pose.position, pose.target, pose.up, frame)) {
             if (!copy) copy = copyDependencies(*document, const_cast<BaseObject&>(camera));
             const BaseObject* moved = findCopy(copy->GetFirstObject(), camera);
-            if (!moved) return {};
+            if (!moved) {
+                logPrint("***ERROR cam clone is NULL!!!!");
+                return {};
+            }
             copy->SetTime(BaseTime(frame, fps));
             copy->ExecutePasses(nullptr, true, true, true, buildFlag::copyPasses);
             pose = poseOf(*moved);

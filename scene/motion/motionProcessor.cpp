@@ -102,6 +102,7 @@ Bool MotionProcessor::calculate(Int32 alignment, Float64 frame, Float64 sceneSca
         logStatus(progress);
         if (std::ranges::find(sampledFrames, at) != sampledFrames.end()) continue;
         logPrint("*** " + progress);
+        if (logMask & LOG_MOT) logPrint(">>> CALCULATE MBLUR  frame:" + String::FloatToString(at) + " indx:-1");
         liveController->showExportText(progress); // and sees whether the user wants to go on
         if (isCancelled()) return false;
         evalDocument->SetTime(BaseTime(at, fps));

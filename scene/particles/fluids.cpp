@@ -107,10 +107,12 @@ FluidGrid readFume(const ObjectSettings& record) {
 
 FluidGrid readXpGrid(const ObjectSettings& record) {
     FluidGrid grid;
-    const XpGridData data = xpGetGridData(record.object);
-    const Float edge = getPrmFloat(record.object, vendorParam::voxelLength, 0);
-    grid.counts = {data.extents[0], data.extents[1], data.extents[2]};
-    if (!data.values || !(edge > 0) || !isSound(grid.counts)) return {};
+    const BaseObject* object = record.object;
+    const Float edge = getPrmFloat(object, vendorParam::voxelLength, 0);
+    grid.counts = {xpGetGridSizeX(object), xpGetGridSizeY(object), xpGetGridSizeZ(object)};
+    if (!(edge > 0) || !isSound(grid.counts)) return {};
+    const XpGridData data = xpGetGridData(object);
+    if (!data.values || !std::ranges::equal(data.extents, grid.counts)) return {};
     grid.channels = 1;
     const Vector middle = Vector(grid.counts[0], grid.counts[1], grid.counts[2]) * 0.5;
     grid.cellsToObject = MatrixScale(Vector(edge)) * MatrixMove(-middle);

@@ -46,7 +46,7 @@ void buildHairNode(ObjectLink& link, const ShutterSamples& shutter) {
     node.set(Attribute::animatedPoints, moves, false);
     if (!moves) node.set(Attribute::hairPoints, hair.positions, false);
     node.set(Attribute::hairColors, hair.colors, false);
-    node.set(Attribute::colorAttribute1Name, std::vector<std::string>{"colorAttrib1"}, false);
+    node.set(Attribute::colorAttribute1Name, "colorAttrib1", false);
     node.set(Attribute::hairWidths, hair.widths, false);
     node.set(Attribute::strandUvs, hair.strandUvs, false);
     node.set(Attribute::strandPointCounts, hair.strandPointCounts, false);

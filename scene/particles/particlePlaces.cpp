@@ -2,9 +2,11 @@
 
 #include "catalogues/pluginIds.h"
 #include "core/flags.h"
+#include "core/log.h"
 #include "core/nodes/changes.h"
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
+#include "core/numberText.h"
 #include "core/objects/fluids.h"
 #include "core/objects/xParticles.h"
 #include "materials/moGraphCache.h"
@@ -42,6 +44,8 @@ void readEmitter(const ObjectSettings& source, ParticleCopies& copies) {
         first.matrices.push_back(MatrixMove(particle.position));
     }
     std::fill(copies.places.begin() + 1, copies.places.end(), first);
+    logPrint("StdParticle:" + source.object->GetName() + " type:" + numberText(source.object->GetType()) +
+             " tot:" + numberText(tag->GetDataCount()) + " mCount:" + numberText(first.matrices.size()));
 }
 
 // Each particle shows one object: the one with the number of its group, or all in turn.
@@ -93,6 +97,10 @@ void readCloner(const ObjectSettings& source, ParticleCopies& copies) {
     else if (source.object->GetType() == objectType::type1055907) // its instances are its children
         for (BaseObject* below = source.object->GetDown(); below; below = below->GetNext())
             if (isShown(readBelow(source, below, nullptr, 0, false))) readClones(below, *library, copies);
+    if (logMask)
+        logMsg(LOG_RENDER, "   makeOClonerMatrixes:" + source.object->GetName() +
+                               " sctCnt=" + numberText(copies.objects.size()) +
+                               "  instCnt=" + numberText(copies.places.size()) + "  pIx=0");
     // Cloners take their children in turn, so the clones of one are that many numbers apart.
     const auto step = Int32(copies.places.size());
     for (Int32 i = 0; i < step; ++i) {

@@ -113,34 +113,12 @@ TEST_F(NodesTest, DocumentSettings) {
     EXPECT_FALSE(isDocumentOpen(other));
 }
 
-TEST_F(NodesTest, ContainerChangesShowInTheTotals) {
-    BaseObject *node = add(objectType::null, "node"), *other = add(objectType::null, "other");
+TEST_F(NodesTest, RangesOfAContainerAreCopied) {
     BaseContainer data;
     data.SetInt32(1, 5);
     data.SetFloat(2, 0.5);
     data.SetVector(3, {1, 2, 3});
-    ChangeTotals totals;
-    sumContainerValues(document, &data, totals, false);
-    EXPECT_EQ(totals, (ChangeTotals{6, 2.5, 3}));
     data.SetString(4, "abc");
-    data.SetInt64(5, 100);
-    sumContainerValues(document, &data, totals = {}, false);
-    EXPECT_EQ(totals.t0, 6 + 294 + 100);
-
-    // Two nodes that lead to each other.
-    node->GetDataInstance()->SetLink(10, other);
-    other->GetDataInstance()->SetLink(10, node);
-    other->GetDataInstance()->SetInt32(11, 1);
-    ChangeTotals before, after;
-    sumContainerValues(document, node->GetDataInstance(), before, true);
-    other->GetDataInstance()->SetInt32(11, 2);
-    sumContainerValues(document, node->GetDataInstance(), after, true);
-    EXPECT_NE(before, after);
-    sumContainerValues(document, node->GetDataInstance(), before = {}, false);
-    other->GetDataInstance()->SetInt32(11, 3);
-    sumContainerValues(document, node->GetDataInstance(), after = {}, false);
-    EXPECT_EQ(before, after); // only the address counts
-
     BaseContainer target;
     EXPECT_TRUE(copyContainerRange(&data, &target, 100, 99));
     EXPECT_EQ(target.GetCount(), 0);
@@ -148,6 +126,8 @@ TEST_F(NodesTest, ContainerChangesShowInTheTotals) {
     EXPECT_EQ(target.GetCount(), 3);
     EXPECT_FALSE(copyContainerRange(&data, nullptr, 2, 4));
 
+    BaseObject* node = add(objectType::null, "node");
+    node->GetDataInstance()->SetLink(10, add(objectType::null, "other"));
     clearContainerLinks(node->GetDataInstance());
     EXPECT_EQ(node->GetDataInstance()->GetLink(10, document), nullptr);
     EXPECT_TRUE(node->GetDataInstance()->Has(10));

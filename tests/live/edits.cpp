@@ -226,6 +226,31 @@ TEST_F(EditsTest, MotionBlurFollowsShutterAndTime) {
     }
 }
 
+// Its points are as far from the object's middle as before.
+TEST_F(EditsTest, AMirroredMeshShowsDespiteMotionBlur) {
+    BaseTag* tag = camera->MakeTag(pluginId::LumoraCameraTag);
+    tag->SetParameter(nodes::cameraTagParam::shutter, 0.04);
+    tag->SetParameter(nodes::cameraTagParam::blurOn, true);
+    cube->SetRelPos({5000, 0, 0});
+    PolygonObject* mesh = PolygonObject::Alloc(4, 1);
+    static_cast<TextureTag*>(mesh->MakeTag(tagType::texture))->SetMaterial(material);
+    mesh->MakeTag(pluginId::LumoraObjectTag); // objects with one are blurred
+    mesh->GetPolygonsW()[0] = {0, 1, 2, 3};
+    mesh->SetRelPos({100, 0, 0});
+    document->InsertObject(mesh);
+    const auto shape = [&](Float side) {
+        const Vector points[] = {{20, -90, 0}, {20, 90, 0}, {200, 90, 0}, {200, -90, 0}};
+        for (Int32 i = 0; i < 4; ++i) mesh->GetPointsW()[i] = {points[i].x * side, points[i].y, 0};
+        mesh->Message(nodeMessage::MSG_UPDATE);
+    };
+    shape(1);
+    startInViewer();
+    ASSERT_TRUE(shows('-'));
+    shape(-1);
+    edited();
+    EXPECT_TRUE(shows('r'));
+}
+
 TEST_F(EditsTest, NewMaterialsWaitForTheirSwitch) {
     startInViewer();
     ASSERT_TRUE(shows('r'));

@@ -295,7 +295,7 @@ TEST_F(Lights, OfASkyShowItsTexture) {
     EXPECT_EQ(environment->getPinFloat(Pin::power), 2);
     EXPECT_EQ(environment->getPinFloat(Pin::mediumThickness), 7);
     const Float3 turns = only(NodeType::imageTexture)->connectedNode(Pin::transform)->getFloat3(Attribute::translation);
-    EXPECT_NEAR(turns.x, -0.25, 1e-6); // the engine counts headings the other way
+    EXPECT_NEAR(turns.x, 0.25, 1e-6);
     EXPECT_NEAR(turns.y, 0.25, 1e-6);
     // Also when it is made of others.
     BaseShader* inverted = BaseShader::Alloc(pluginId::InvertTexture);

@@ -151,12 +151,11 @@ TEST_F(Meshes, AGroupIsMergedInWorldSpace) {
 }
 
 TEST_F(Meshes, TheSignatureFollowsTheMeshAndItsTags) {
-    EXPECT_EQ(MeshCollector::meshSignature({}), Vector(-3));
     PolygonObject* mesh = addMesh();
-    const Vector before = MeshCollector::meshSignature(recordOf(mesh));
+    const UInt64 before = MeshCollector::meshSignature(recordOf(mesh));
     EXPECT_EQ(MeshCollector::meshSignature(recordOf(mesh)), before);
     mesh->GetPointsW()[1].y = 0.5;
-    const Vector moved = MeshCollector::meshSignature(recordOf(mesh));
+    const UInt64 moved = MeshCollector::meshSignature(recordOf(mesh));
     EXPECT_NE(moved, before);
     mesh->MakeTag(tagType::texture)->SetParameter(textureTagParam::tilesX, 3.0, 0);
     EXPECT_NE(MeshCollector::meshSignature(recordOf(mesh)), moved);

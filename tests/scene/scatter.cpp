@@ -195,20 +195,23 @@ TEST_F(Scatter, ClonesAreSpreadEvenly) {
 
 // However many polygons a part of the surface has.
 TEST_F(Scatter, ClonesAreSpreadByArea) {
-    constexpr Int32 kFine = 9; // polygons of the left half, each a strip
     auto& mesh = static_cast<PolygonObject&>(*ground);
-    ASSERT_TRUE(mesh.ResizeObject(2 * (kFine + 2), kFine + 1));
-    for (Int32 i = 0; i < kFine + 2; ++i) {
-        const Float x = i <= kFine ? 100.0 * i / kFine - 100 : 100;
-        mesh.GetPointsW()[2 * i] = {x, 0, -100}, mesh.GetPointsW()[2 * i + 1] = {x, 0, 100};
-        if (i > 0) mesh.GetPolygonsW()[i - 1] = {2 * i - 2, 2 * i - 1, 2 * i + 1, 2 * i};
-    }
-    mesh.Message(nodeMessage::MSG_UPDATE);
     scatter->SetParameter(scatterParam::type, Int32(scatterParam::polygons));
-    const std::vector<Matrix> places = findPlaces();
-    ASSERT_EQ(places.size(), 1000U);
-    const auto isLeft = [](const Matrix& place) { return place.off.x < 0; };
-    EXPECT_NEAR(Float(std::ranges::count_if(places, isLeft)), 500, 60);
+    for (const Int32 fine : {9, 2000}) { // polygons left of the last one, each a strip
+        ASSERT_TRUE(mesh.ResizeObject(2 * (fine + 2), fine + 1));
+        for (Int32 i = 0; i < fine + 2; ++i) {
+            const Float x = i <= fine ? 150.0 * i / fine - 100 : 100;
+            mesh.GetPointsW()[2 * i] = {x, 0, -100}, mesh.GetPointsW()[2 * i + 1] = {x, 0, 100};
+            if (i > 0) mesh.GetPolygonsW()[i - 1] = {2 * i - 2, 2 * i - 1, 2 * i + 1, 2 * i};
+        }
+        mesh.Message(nodeMessage::MSG_UPDATE);
+        const std::vector<Matrix> places = findPlaces();
+        ASSERT_EQ(places.size(), 1000U);
+        for (const Float edge : {-50, 0, 50, 75})
+            EXPECT_NEAR(Float(std::ranges::count_if(places, [&](const Matrix& place) { return place.off.x < edge; })),
+                        5 * (edge + 100), 60)
+                << fine;
+    }
 }
 
 // A polygon that is not flat has two ways to be parted. Seen from above, clones just over it show, and those just below

@@ -102,7 +102,9 @@ TEST_F(Volumes, AtTheStartFogLetsLightThroughAndFireShines) {
 TEST_F(Volumes, BetweenCloudsIsSky) {
     BaseObject* volume = addVolume();
     makeClouds(*volume);
-    setPrmInt(getShader(getShader(volume, medium), nodes::volumeMedium::scattering), noiseShaderParam::type, 2007);
+    BaseShader* noise = getShader(getShader(volume, medium), nodes::volumeMedium::scattering);
+    setPrmInt(noise, noiseShaderParam::type, 2007);
+    setPrmInt(noise, noiseShaderParam::seed, 1); // with others a cloud may stand before all of this view
     volume->SetRelPos({0, 0, 30000});
     volume->SetRelRot({0, std::numbers::pi / 2, 0});
     BaseObject* ground = add(BaseObject::Alloc(objectType::cube), nullptr, "ground");
