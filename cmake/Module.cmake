@@ -67,15 +67,19 @@ set(plugin ${CMAKE_BINARY_DIR}/plugins/c4dLumora-R27 ${manual}/home)
 set(writePages
     COMMAND ${CMAKE_COMMAND} -E make_directory ${manual}/html
     COMMAND ${CMAKE_COMMAND} -E copy_if_different ${CMAKE_SOURCE_DIR}/manual/style.css ${manual}/html
+    COMMAND ${CMAKE_COMMAND} -E copy_directory ${CMAKE_SOURCE_DIR}/manual/pictures ${manual}/html/pictures
+    COMMAND ${CMAKE_COMMAND} -E copy_directory ${CMAKE_SOURCE_DIR}/examples/pictures ${manual}/html/pictures
     COMMAND ${asPlugin} $<TARGET_FILE:writeManual> ${plugin} ${CMAKE_SOURCE_DIR}/manual ${manual}/html
         ${CMAKE_BINARY_DIR}/res/help.ini
     COMMAND ${CMAKE_COMMAND} -E rm -rf ${manual}/home)
+file(GLOB pictures CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/manual/pictures/*.jpg)
 add_custom_command(OUTPUT ${manual}/html/index.html ${CMAKE_BINARY_DIR}/res/help.ini ${writePages}
-    DEPENDS writeManual c4dLumora-R27 ${CMAKE_BINARY_DIR}/res/.stamp ${CMAKE_SOURCE_DIR}/manual/style.css)
+    DEPENDS writeManual c4dLumora-R27 ${CMAKE_BINARY_DIR}/res/.stamp ${CMAKE_SOURCE_DIR}/manual/style.css
+        ${pictures})
 add_custom_target(manual ALL DEPENDS ${manual}/html/index.html)
 
-# Its pictures take some minutes, so they are rendered on demand. The pages show those that are there.
+# Its pictures take some minutes, so they are rendered on demand and kept with the sources.
 add_custom_target(manualPictures
-    COMMAND ${asPlugin} $<TARGET_FILE:writePictures> ${plugin} ${CMAKE_SOURCE_DIR}/manual ${manual}/html
+    COMMAND ${asPlugin} $<TARGET_FILE:writePictures> ${plugin} ${CMAKE_SOURCE_DIR}/manual ${CMAKE_SOURCE_DIR}/manual
     ${writePages})
 add_dependencies(manualPictures writePictures manual)

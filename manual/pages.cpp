@@ -19,14 +19,17 @@ static const Page kWindows[] = {
     {.file = "LumoraRenderforCinema4D.html", .title = "First steps", .text = "From a scene to its picture:",
      .steps = {"Choose \"Lumora Live Viewer\" from the Lumora menu.",
                "Press \"Send Scene\", the first button of its toolbar: the scene renders. Without lamps or a sky it lies in even light.",
-               "Choose \"Objects > Lights > Lumora Daylight\" in the viewer's menu: a sun and its sky give things their shape. Lamps are in the same menu.",
+               "Choose \"Objects > Lights > Lumora Daylight\" in the viewer's menu: a sun and its sky give things their shape.",
                "Choose \"PT\" in place of \"DL\" in the toolbar: light goes from thing to thing as in life. \"DL\" is quicker, and simpler.",
                "Choose a material from \"Materials > Create\", and drag it from the host's materials onto an object in the picture.",
                "Change its colour: the picture follows, as it does whatever you edit.",
-               "For the finished picture choose \"Lumora Renderer\" in the render settings of the document, and render into the picture viewer."}},
+               "Press \"Open Settings\" in the toolbar, and set \"Max. samples\" to 500: the 16000 that path tracing starts with can take hours.",
+               "For the finished picture choose \"Lumora Renderer\" in the render settings of the document, and render into the picture viewer."},
+     .notes = {{"If",
+                {{"Lamps should light the scene", "They are in the menu of the daylight, and shine along their Z axis. The even light stays until you choose a dark \"Default environment color\" under \"Settings > Env.\" in the settings window."}}}}},
     {.file = "lmrdlg.html", .title = "Live viewer",
      .text = "The engine's picture of the document that was sent. Its menus save images and passes, store pictures for comparison, make lamps and objects, and export packages.",
-     .toolbar = true,
+     .toolbar = true, .window = "viewer.jpg",
      .notes = {{"Fields beside the buttons",
                 {{"HDR/sRGB", "How the picture comes from the engine: with 8 bits, with all its brightness, or in a colour space for other programs."},
                  {"PT", "The kernel that renders: direct lighting, path tracing, PMC and photons, or a fact such as depth and normals."},
@@ -59,8 +62,10 @@ static const Page kWindows[] = {
                {"Menu \"Options\"",
                 {{"Hold updates", "The picture stays as it is while you edit, until you switch this off."},
                  {"Check paint textures", "Changes nothing. It is here for the settings of older versions."}}}}},
-    {.file = "LiveViewerSettings.html", .title = "Settings window", .text = "The tabs hold the kernel, the camera imager, post-processing, the environment and the options of the module. Settings belong to the document and are saved with it; presets carry them to others. What you change shows in the running picture at once."},
+    {.file = "LiveViewerSettings.html", .title = "Settings window", .text = "The tabs hold the kernel, the camera imager, post-processing, the environment and the options of the module. Settings belong to the document and are saved with it; presets carry them to others. What you change shows in the running picture at once.",
+     .window = "settings.png", .lists = "settings"},
     {.file = "NODEEDITOR.html", .title = "Node editor", .text = "Materials, textures, tags and objects as boxes, joined by wires. Boxes that belong together can be folded into a group.",
+     .window = "nodes.png",
      .notes = {{"List at the left edge",
                 {{"Drag from the list", "Makes a node where you drop it. On a pin or a wire it is connected at once."},
                  {"Coloured buttons above it", "Hide one kind of nodes, or show it again. The right button shows this kind alone."},
@@ -213,7 +218,7 @@ static const Page kImages[] = {
     {.file = "ChaosTexture.html", .title = "Chaos texture", .text = "Repeats an image without visible seams or repetition.", .type = ChaosTexture},
     {.file = "CustomTexture.html", .title = "Custom texture", .text = "Further textures of the engine in one node; its list chooses.", .type = CustomTexture},
     {.file = "CustomPattern.html", .title = "Custom pattern", .text = "Bricks, tiles, scratches, flakes and more patterns in one node.", .type = CustomPattern},
-    {.file = "OslTexture.html", .title = "OSL texture", .text = "A script in the open shading language. Its parameters appear as soon as it compiles, and keep their values when you edit it. What a script takes from the surface follows it until you set the parameter.", .type = OslTexture},
+    {.file = "OslTexture.html", .title = "OSL texture", .text = "A script in the open shading language. Its parameters appear as soon as it compiles, and keep their values when you edit it. What a script takes from the surface follows it until you set the parameter. Lengths are in metres, whatever the scene's unit.", .type = OslTexture},
     {.file = "BakingTexture.html", .title = "Baking texture", .text = "Computes a texture once and keeps it as an image. Displacement needs this for procedural textures.", .type = BakingTexture},
     {.file = "DirtTexture.html", .title = "Dirt", .text = "Dark where surfaces come close to each other.", .type = DirtTexture},
     {.file = "CurvatureTexture.html", .title = "Curvature", .text = "Tells edges from hollows, for wear and dust.", .type = CurvatureTexture},
@@ -310,10 +315,10 @@ std::span<const Section> sections() {
 }
 
 std::string pictureOf(Int32 type, Int32 kind) {
-    return "pictures/" + std::to_string(type) + "-" + std::to_string(kind) + ".png";
+    return "pictures/" + std::to_string(type) + "-" + std::to_string(kind) + ".jpg";
 }
 std::string pictureOf(std::string_view scene) {
-    return "pictures/" + std::string(scene) + ".png";
+    return "pictures/" + std::string(scene) + ".jpg";
 }
 
 } // namespace manual

@@ -32,7 +32,9 @@ struct Page {
     Bool gallery = false;                       // shows the pages about its kinds, with their pictures
     Bool twin = false;                          // says what another page says, under a name that the module asks for
     std::initializer_list<std::string_view> steps = {};
-    std::string_view scene = {}; // what the steps lead to, in scenes/: it is rendered for the page
+    std::string_view scene = {};  // what the steps lead to, in scenes/: it is rendered for the page
+    std::string_view window = {}; // its picture in examples/pictures
+    std::string_view lists = {};  // the section whose pages it names
     std::initializer_list<Notes> notes = {};
 };
 struct Section {
@@ -46,7 +48,7 @@ std::span<const Page> tasks(); // how to get what people come for
 // What a task leads to, below the folder of the manual's sources.
 std::filesystem::path sceneOf(const Page& task, const std::filesystem::path& sources);
 
-// The picture of a type, below the manual's folder, whether it has been rendered or not.
+// The picture of a type, below the folder of the manual and that of its sources, whether there is one or not.
 std::string pictureOf(Int32 type, Int32 kind);
 std::string pictureOf(std::string_view scene);
 

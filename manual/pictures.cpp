@@ -310,25 +310,26 @@ const MultipassBitmap& render(BaseDocument& document) {
 }
 
 void save(const BaseBitmap& picture, const std::filesystem::path& file) {
-    if (picture.Save(Filename(file.string()), fileFormat::FILTER_PNG, nullptr, 0) != imageResult::IMAGERESULT_OK)
+    if (picture.Save(Filename(file.string()), fileFormat::FILTER_JPG, nullptr, 0) != imageResult::IMAGERESULT_OK)
         throw std::runtime_error("cannot write " + file.string());
 }
 
 void cut(const BaseBitmap& frame, const std::vector<Ball>& balls, Int32 columns, const std::filesystem::path& folder) {
-    constexpr Int32 kDark = 2;
+    constexpr Int32 kDark = 6, kReach = kEdge * 3 / 8; // within the ball
     const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
     picture->Init(kEdge, kEdge, 24);
     for (std::size_t i = 0; i < balls.size(); ++i) {
-        Int64 sum = 0;
+        Int32 brightest = 0; // of the ball
         const Int32 left = Int32(i) % columns * kEdge, top = Int32(i) / columns * kEdge;
         for (Int32 y = 0; y < kEdge; ++y)
             for (Int32 x = 0; x < kEdge; ++x) {
                 Int32 r = 0, g = 0, b = 0;
                 frame.GetPixel(left + x, top + y, r, g, b);
                 picture->SetPixel(x, y, r, g, b);
-                sum += r + g + b;
+                const Int32 dx = x - kEdge / 2, dy = y - kEdge / 2;
+                if (dx * dx + dy * dy < kReach * kReach) brightest = std::max(brightest, r + g + b);
             }
-        if (sum < kDark * kEdge * kEdge) continue; // a kind that needs more than a ball
+        if (brightest < kDark) continue; // a kind that needs more than a ball
         save(*picture, folder / balls[i].file);
     }
 }

@@ -136,6 +136,18 @@ void writeRelatives(std::ostream& out, const std::vector<const Page*>& relatives
     out << ".</p>\n";
 }
 
+// Tasks show what they lead to.
+void writeList(std::ostream& out, const Section& section) {
+    out << "<ul class=\"contents" << (section.pages.front().scene.empty() ? "" : " results") << "\">\n";
+    for (const Page& page : section.pages) {
+        if (page.twin) continue;
+        out << "<li><a href=\"" << page.file << "\">";
+        if (!page.scene.empty()) out << "<img alt=\"\" src=\"" << pictureOf(page.scene) << "\">";
+        out << escape(page.title) << "</a></li>\n";
+    }
+    out << "</ul>\n";
+}
+
 // ---- Pages
 
 void begin(std::ostream& out, std::string_view title, const Section* section) {
@@ -160,6 +172,7 @@ void write(const Page& page, const Section& section, const std::filesystem::path
     out << "<p class=\"about\">" << escape(page.text) << "</p>\n";
     if (!page.scene.empty() && std::filesystem::exists(folder / pictureOf(page.scene)))
         out << "<img class=\"result\" alt=\"\" src=\"" << pictureOf(page.scene) << "\">\n";
+    if (!page.window.empty()) out << "<img class=\"window\" alt=\"\" src=\"pictures/" << page.window << "\">\n";
     if (page.steps.size()) {
         out << "<ol>\n";
         for (const std::string_view step : page.steps) out << "<li>" << escape(step) << "</li>\n";
@@ -179,6 +192,8 @@ void write(const Page& page, const Section& section, const std::filesystem::path
         writeParameters(out, {groups, common.end()});
     }
     writeParameters(out, settingsOf(page));
+    for (const Section& other : sections())
+        if (other.id == page.lists) writeList(out, other);
     end(out, page.file);
 }
 
@@ -189,10 +204,8 @@ void writeContents(const std::filesystem::path& folder) {
         << "\">first steps</a>. The help button beside the parameters of a material, texture, tag or object opens its "
            "page, and a pointer that rests on a parameter shows what it does.</p>\n";
     for (const Section& section : sections()) {
-        out << "<h2 id=\"" << section.id << "\">" << escape(section.title) << "</h2>\n<ul class=\"contents\">\n";
-        for (const Page& page : section.pages)
-            if (!page.twin) out << "<li><a href=\"" << page.file << "\">" << escape(page.title) << "</a></li>\n";
-        out << "</ul>\n";
+        out << "<h2 id=\"" << section.id << "\">" << escape(section.title) << "</h2>\n";
+        writeList(out, section);
     }
     end(out, "index.html");
 }
