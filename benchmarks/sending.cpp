@@ -1,6 +1,7 @@
 // How long a scene takes on its way to the engine, next to what the machine needs for the plain work in it.
 #include "benchmarks/figures.h"
 #include "benchmarks/sentScene.h"
+#include "core/engine/engineContent.h"
 #include "scene/geometry/instanceCollector.h"
 
 #include <cstring>
@@ -77,7 +78,7 @@ void measureInstances(Float64 timeOfObject) {
     sent.send();
     malloc_trim(0);
     const Float64 before = bytesResident();
-    Lumora::ApiRenderEngine::setRenderTargetNode(liveController->renderTarget);
+    Lumora::ApiRenderEngine::setRenderTargetNode(engineContent->renderTarget);
     Lumora::ApiChangeManager::update();
     while (Lumora::ApiRenderEngine::getRenderImageChangeLevel() < Lumora::ApiRenderEngine::getCurrentChangeLevel())
         GeSleep(1);

@@ -10,7 +10,6 @@ SharedFlag firstImagePending = false;
 SharedInt clayMode = 0;
 std::atomic<Float32> sceneScale = 0.01F;
 
-SharedFlag pvAnalyse = false;
 SharedFlag pvCollectUnused = false;
 SharedInt pvMotionBlurMode = 2;
 std::atomic<VideoPostStruct*> vpCallRecord = nullptr;

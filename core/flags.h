@@ -29,7 +29,6 @@ extern std::atomic<Float32> sceneScale; // metres in a host unit of the document
 Bool isCancelled();
 
 // ---- Final frames: what their video post says of the scene, while they render
-extern SharedFlag pvAnalyse;                       // the analysis tells which objects move
 extern SharedFlag pvCollectUnused;                 // materials without use are left out
 extern SharedInt pvMotionBlurMode;                 // 0 off, 1 of the camera, 2 of objects too
 extern std::atomic<VideoPostStruct*> vpCallRecord; // null: none renders

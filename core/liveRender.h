@@ -1,9 +1,8 @@
-// The live render: its state, what it renders, and what everybody may ask of it. Its functions stand in live/ unless a
-// line says otherwise.
+// The live render: its state, and what everybody may ask of it. Its functions stand in live/ unless a line says
+// otherwise.
 #pragma once
 
 #include "core/flags.h"
-#include "core/nodes/linkTo.h"
 #include "lumora.h"
 
 #include <utility>
@@ -51,15 +50,6 @@ public:
     void showExportText(const String& text);
     void showStateName();
     void showSending(Bool on); // in the toolbar
-
-    // ======== What it renders: documentSwitch.cpp
-    SharedLinkTo<BaseDocument> activeDoc;                  // final frames set it on their thread
-    SharedPointer<Lumora::ApiNode> renderTarget = nullptr; // final frames make their own on their thread
-    Lumora::ApiItemArray rootItems;                        // what the project's root graph owned at the last look
-    // That the live render shows, or will show with its next start. What changes the picture, picks in it or sizes it
-    // means this one; what answers the user's selection means the active one.
-    BaseDocument* getRenderedDocument() const;
-    Bool showsActiveDocument() const;
 
     // ======== Engine: engineStart.cpp
     void initLumoraLive();                 // starts the engine when it does not run; see engineStarted

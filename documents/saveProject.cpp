@@ -1,6 +1,7 @@
 // The scene in a folder of its own, with all files that it uses: it looks the same wherever the folder goes.
 #include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
+#include "core/engine/engineContent.h"
 #include "core/files/imageSequence.h"
 #include "core/files/nodeFiles.h"
 #include "core/files/texturePath.h"
@@ -177,8 +178,7 @@ void saveProject() {
         !QuestionDialog("Another scene is saved as " + scene.GetString() + ". Replace it?"))
         return;
     const Int32 state = liveController->renderState;
-    const Bool isLive =
-        liveController->getRenderedDocument() == document && (state == stateRendering || state == stateFinished);
+    const Bool isLive = getRenderedDocument() == document && (state == stateRendering || state == stateFinished);
     std::set<std::string> missing;
     if (!saveCopy(*document, folder, scene, missing)) return;
     String error;

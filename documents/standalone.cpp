@@ -4,6 +4,7 @@
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/engine/deviceManager.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineGraph.h"
 #include "core/engine/engineOwner.h"
 #include "core/flags.h"
@@ -137,7 +138,7 @@ void showInNodeGraphWindow() {
     ApiNodeGraph* graph = ApiProjectManager::rootNodeGraph();
     if (tag && tag->GetType() == pluginId::LumoraCameraTag) {
         ApiNode* camera =
-            liveController->renderTarget ? liveController->renderTarget->connectedNode(Pin::camera) : nullptr;
+            engineContent->renderTarget ? engineContent->renderTarget->connectedNode(Pin::camera) : nullptr;
         if (camera) graph->selectItem(camera);
     } else if (tag && tag->GetType() == pluginId::LumoraLightTag) {
         graph = lightCollector->findGraph(tag->GetObject());

@@ -1,6 +1,7 @@
 #include "live/documentSwitch.h"
 
 #include "core/dialogs.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/graphCache.h"
 #include "core/flags.h"
@@ -33,23 +34,13 @@ void showSettings() {
 
 } // namespace
 
-BaseDocument* lumoraLive::getRenderedDocument() const {
-    BaseDocument* rendered = nullptr;
-    readBesideFinalFrames([&] { rendered = renderTarget ? activeDoc.get() : nullptr; });
-    return rendered ? rendered : GetActiveDocument();
-}
-
-Bool lumoraLive::showsActiveDocument() const {
-    return getRenderedDocument() == GetActiveDocument();
-}
-
 void followActiveDocument() {
     convertOldDocument(GetActiveDocument());
     if (!engineStarted) return;
     const EngineOwner owner = getEngineOwner();
     if (owner == EngineOwner::liveRender || owner == EngineOwner::exportJob) return; // they use the live settings
-    if (owner == EngineOwner::nobody && !liveController->activeDoc &&
-        (liveController->renderTarget || matMngr->getCount() > 0))
+    if (owner == EngineOwner::nobody && !engineContent->document &&
+        (engineContent->renderTarget || matMngr->getCount() > 0))
         forgetRenderedDocument();
     BaseDocument* document = GetActiveDocument();
     if (!document || (document == liveSettings->getDoc() && liveSettings->docLive)) return;
@@ -63,6 +54,6 @@ void followActiveDocument() {
     liveController->viewportRendering = false;
     showSettings();
     // Somebody may have changed them while the user looked elsewhere.
-    if (liveController->renderTarget && liveController->showsActiveDocument()) liveSettings->followContainer();
+    if (engineContent->renderTarget && showsActiveDocument()) liveSettings->followContainer();
     if (isTracing()) GePrint("INTERNAL MESSAGE: [DOCUMENT CHANGED]");
 }

@@ -140,7 +140,7 @@ void lumoraLive::logRenderStatistics(Int32 flags) {
             return engineScene ? engineScene->linkers[std::size_t(group)].count() : 0;
         };
         logPrint(" MB:" + join(shutterSettings->ofCamera, shutterSettings->ofObjects) +
-                 "  ST/MOV:" + join(links(0), links(1)) + "  Nodes:" + join(itemArraySize(rootItems)) + "  Tris:" +
+                 "  ST/MOV:" + join(links(0), links(1)) + "  Nodes:" + join(countRootGraphItems()) + "  Tris:" +
                  formatCount(geometry.triangles) + "  DispTris:" + formatCount(geometry.displacedTriangles) +
                  "  Hairs:" + formatCount(geometry.hairs) + "  Meshes:" + formatCount(geometry.meshes));
         logPrint(" Textures Grey8/16:" + join(textures.grey8, textures.grey16) +

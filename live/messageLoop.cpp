@@ -4,6 +4,7 @@
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/engine/deviceManager.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/packages.h"
 #include "core/engine/renderStats.h"
@@ -114,11 +115,11 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
     live.viewportRendering = intoViewport != 0;
 
     disablePerfectSpheres(document);
-    if (live.activeDoc != document) { // place and region belong to the image of the former one
+    if (engineContent->document != document) { // place and region belong to the image of the former one
         if (renderDlg) renderDlg->view.resetPan();
-        if (live.activeDoc) regions->renderOn = false;
+        if (engineContent->document) regions->renderOn = false;
     }
-    live.activeDoc = document;
+    engineContent->document = document;
     if (intoViewport) takeViewportSize(*document);
     imageSize->followSize();
     forgetHookView();
@@ -138,10 +139,11 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
 Bool restartRender(lumoraLive& live, Value, Value) {
     {
         const EngineClaim claim = live.claimForUser();
-        if (!claim.isOutermost() || !live.renderTarget) return true;
+        if (!claim.isOutermost() || !engineContent->renderTarget) return true;
         live.releaseEngine();
         if (!sendAborted) {
-            if (!ApiRenderEngine::setRenderTargetNode(live.renderTarget)) logMsg(LOG_RENDER, "renderTarget FALSE");
+            if (!ApiRenderEngine::setRenderTargetNode(engineContent->renderTarget))
+                logMsg(LOG_RENDER, "renderTarget FALSE");
             ApiRenderEngine::restartRendering();
             setViewerTimers(pluginPrefs->liveRefreshMs);
             live.setRenderState(stateRendering);
@@ -184,8 +186,7 @@ Bool setKernel(lumoraLive& live, Value kernel, Value channel) {
     liveSettings->writeToDoc(allParts);
     liveSettings->fillDialog(settingsDlg.get());
     const EngineClaim claim(EngineOwner::liveRender);
-    if (live.renderState == stateNotInit || !claim || !live.showsActiveDocument())
-        return true; // the next start applies it
+    if (live.renderState == stateNotInit || !claim || !showsActiveDocument()) return true; // the next start applies it
     liveSettings->checkKernel();
     liveSettings->applyKernelParams();
     liveSettings->ApplyCImager();
@@ -246,7 +247,7 @@ Bool addMaterial(lumoraLive& live, Value address, Value) {
         return false;
     }
     if (matMngr->findRecord(material)) return true;
-    if (document == live.getRenderedDocument()) matMngr->addNewMaterial(material);
+    if (document == getRenderedDocument()) matMngr->addNewMaterial(material);
     EventAdd();
     return true;
 }

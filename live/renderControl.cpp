@@ -2,6 +2,7 @@
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/engine/deviceManager.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/enginePin.h"
 #include "core/engine/graphCache.h"
@@ -116,11 +117,11 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
     ElapsedTimer timer;
     timer.restart();
 
-    activeDoc = document;
+    engineContent->document = document;
     if (document) sceneScale = Float32(getDocUnitScale(document));
     SpecialEventAdd(privateMessage::refreshToolbars);
     try {
-        sendSceneToLumoraRender(mergeAll, *settings);
+        sendSceneToLumoraRender(document, mergeAll, *settings);
     } catch (const std::exception& reason) {
         dropScene(reason);
     }
@@ -130,7 +131,7 @@ void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Setti
     }
     loadImages(document);
     updateCamera(settings, true);
-    if (!ApiRenderEngine::setRenderTargetNode(renderTarget)) {
+    if (!ApiRenderEngine::setRenderTargetNode(engineContent->renderTarget)) {
         logPrint("renderTarget FALSE");
         cancelExport = renderErrorFlag = renderFailureFlag = true;
         return setRenderState(stateFinished);
@@ -219,7 +220,7 @@ static void showSceneAgain() {
 void lumoraLive::ResetAndInit(Bool createDefaults, Bool keepGraph) {
     logMsg(LOG_RENDER, "ResetAndInit " + numberText(createDefaults));
     ApiRenderEngine::setRenderTargetNode(nullptr);
-    renderTarget = nullptr;
+    engineContent->renderTarget = nullptr;
     showSceneAgain();
     sendAborted = moduleClosing.load();
     restartLinkIDs();
@@ -230,7 +231,6 @@ void lumoraLive::ResetAndInit(Bool createDefaults, Bool keepGraph) {
         if (!linker) continue;
         linker->setTargetPin(isSecond);
         linker->reset();
-        linker->setDocument(activeDoc);
     }
     instanceCollector->clear();
     if (!keepGraph) lightCollector->clear();
@@ -257,14 +257,15 @@ void lumoraLive::createLumoraDefaults() {
     writeLog(LOG_RENDER, true,
              "createLumoraDefaults  resolution=" + numberText(size.x) + "*" + numberText(size.y) + "\n");
     Lumora::ApiNodeGraph* graph = Lumora::ApiProjectManager::rootNodeGraph();
-    renderTarget = ApiNode::create(NodeType::renderTarget, graph, true);
-    if (!renderTarget) return;
-    renderTarget->createInternal(Pin::animationSettings, NodeType::animationSettings);
+    ApiNode* target = ApiNode::create(NodeType::renderTarget, graph, true);
+    engineContent->renderTarget = target;
+    if (!target) return;
+    target->createInternal(Pin::animationSettings, NodeType::animationSettings);
     matMngr->defaultMat = ApiNode::create(NodeType::diffuseMaterial, graph, true);
     MatManager::setColorPin(matMngr->defaultMat, Pin::diffuse, Vector(0.8));
-    if (ApiNode* camera = renderTarget->inputNode(Pin::camera)) {
+    if (ApiNode* camera = target->inputNode(Pin::camera)) {
         setPin(*camera, Pin::target, Vector());
         setPin(*camera, Pin::position, Vector(4, 1, 0));
     }
-    if (ApiNode* film = renderTarget->connectedNode(Pin::filmSettings)) setPin(*film, Pin::resolution, size);
+    if (ApiNode* film = target->connectedNode(Pin::filmSettings)) setPin(*film, Pin::resolution, size);
 }

@@ -2,6 +2,7 @@
 
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/renderStats.h"
 #include "core/exportWish.h"
@@ -123,7 +124,7 @@ Bool LiveSceneHook::Message(BaseList2D* node, Int32 type, void* data) {
 void LiveSceneHook::drawImage(BaseDraw& view) {
     constexpr Int32 kDepth = 32, kAlphaMode = 10, kLineHeight = 24;
     BaseDocument* document = GetActiveDocument();
-    if (liveController->getRenderedDocument() != document) return;
+    if (getRenderedDocument() != document) return;
     view.SetScreenMatrix();
     viewportImagePending = false;
     const BaseObject* camera = view.GetSceneCamera(document);

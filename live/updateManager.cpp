@@ -2,7 +2,7 @@
 
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
-#include "core/engine/engineGraph.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/engineLock.h"
 #include "core/flags.h"
@@ -60,7 +60,7 @@ Int32 followLights(BaseDocument* sent) {
 }
 
 Int32 followCamera(BaseDocument* sent) {
-    if (!checkCameraUpdates()) return 0;
+    if (!checkCameraUpdates(sent)) return 0;
     updateCamera(liveSettings.get(), false);
     if (engineScene->needsOtherMoments(sent, shutterSettings->ofObjects)) pendingUpdateFlags |= updateOfObjects;
     return cameraMoved;
@@ -86,7 +86,7 @@ Int32 followObjects(BaseDocument* sent) {
 // Until then moving objects have the samples that are known from other frames.
 Int32 followMotion(BaseDocument* sent) {
     if (!shutterSettings->ofObjects) return 0;
-    sampleMotion();
+    sampleMotion(sent);
     engineScene->forgetMoments();
     const Int32 changes = followObjects(sent);
     pendingUpdateFlags &= ~updateOfMotion;
@@ -114,22 +114,21 @@ Bool isDue(const Step& step, Int32 served) {
 
 // While the user works in another document all waits, but for what he does to the scene in the image.
 Int32 getServed(Int32 asked) {
-    return liveController->showsActiveDocument() ? updateOfAll | updateOfMotion
-                                                 : asked & (updateOfLights | updateOfMaterials | updateOfObjects);
+    return showsActiveDocument() ? updateOfAll | updateOfMotion
+                                 : asked & (updateOfLights | updateOfMaterials | updateOfObjects);
 }
 
 Bool canFollow(Int32 served) {
     const Int32 state = liveController->renderState;
     return engineStarted && !moduleClosing && !liveController->holdUpdates && isEngineFree() &&
-           (state == stateRendering || state == stateFinished) && liveController->activeDoc &&
+           (state == stateRendering || state == stateFinished) && engineContent->document &&
            std::ranges::any_of(kSteps, [&](const Step& step) { return isDue(step, served); }) && canApiUpdate() &&
            !engineIsPaused(engineLock);
 }
 
 Int32 checkAllUpdates(Int32 served) {
     if (logMask) logMsg(LOG_RENDER, "checkAllUpdates(flags=" + updateFlagsText(pendingUpdateFlags));
-    BaseDocument* sent = liveController->activeDoc;
-    getRootGraphItems(liveController->rootItems);
+    BaseDocument* sent = engineContent->document;
     ++liveController->updateCount;
     Int32 changes = 0;
     for (const Step& step : kSteps) {

@@ -111,6 +111,5 @@ extern std::unique_ptr<MatManager> prevMatMngr; // previews
 extern std::unique_ptr<MatManager> lghtMatMngr; // textures of lights
 
 // The check pass, in materialUpdate.cpp: brings the engine's materials in step with the document. False: none was
-// converted. Else `items` holds what the root graph owns. After `longest` milliseconds the rest of the new materials
-// waits for the next pass, which is then due.
-Bool checkAndUpdate(MatManager& manager, Lumora::ApiItemArray& items, Float64 longest = INFINITY);
+// converted. After `longest` milliseconds the rest of the new materials waits for the next pass, which is then due.
+Bool checkAndUpdate(MatManager& manager, Float64 longest = INFINITY);

@@ -3,10 +3,10 @@
 #include "catalogues/nodes/instanceColor.h"
 #include "catalogues/pluginIds.h"
 #include "core/elapsedTimer.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineGraph.h"
 #include "core/engine/engineOwner.h"
 #include "core/flagGuard.h"
-#include "core/liveRender.h"
 #include "core/log.h"
 #include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
@@ -171,8 +171,8 @@ Bool MatManager::changeMaterialType(BaseMaterial* material, MatRecord& record) {
 
     Bool rewired = false;
     std::vector<ApiNode*> meshes;
-    if (former && liveController && liveController->renderTarget)
-        collectGeometryNodes(liveController->renderTarget->inputNode(Pin::mainGeometry), meshes);
+    if (former && engineContent->renderTarget)
+        collectGeometryNodes(engineContent->renderTarget->inputNode(Pin::mainGeometry), meshes);
     for (ApiNode* mesh : meshes) {
         for (Int32 pin = 0; pin < mesh->pinCount(); ++pin) {
             if (mesh->connectedNodeIx(pin) != former) continue;
@@ -263,7 +263,7 @@ void removeRecord(MatManager& manager, std::size_t index) {
 
 } // namespace
 
-Bool checkAndUpdate(MatManager& manager, Lumora::ApiItemArray& items, Float64 longest) {
+Bool checkAndUpdate(MatManager& manager, Float64 longest) {
     const Float64 end = GeGetMilliSeconds() + longest;
     ElapsedTimer timer;
     timer.restart();
@@ -302,7 +302,6 @@ Bool checkAndUpdate(MatManager& manager, Lumora::ApiItemArray& items, Float64 lo
         }
         ++i;
     }
-    if (converted) getRootGraphItems(items);
 
     if (manager.cloneTexturesPending.exchange(false)) moGraphCache->updateCloneTextures(manager.linearWorkflow);
     manager.lastFrame = manager.frame;

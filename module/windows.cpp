@@ -1,6 +1,7 @@
 // Opens and closes the module's windows, also from a saved layout of the host.
 #include "core/dialogs.h"
 #include "core/engine/deviceManager.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/flags.h"
 #include "core/liveRender.h"
@@ -251,6 +252,6 @@ Bool lumoraLive::RestoreLayout(LayoutRecord* record) {
     if (!toolbarDlg) toolbarDlg = std::make_shared<ToolbarDialog>();
     toolbarDlg->RestoreLayout(kWindowPlugin, subId, record);
     updateViewerToolbar(toolbarDlg.get());
-    if (!isEngineLent() && !liveController->renderTarget) deviceManager->disableAllDevices(); // until it renders
+    if (!isEngineLent() && !engineContent->renderTarget) deviceManager->disableAllDevices(); // until it renders
     return true;
 }

@@ -3,6 +3,7 @@
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/engine/deviceManager.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineGraph.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/graphCache.h"
@@ -99,7 +100,7 @@ private:
 
 Bool FrameSend::sendAll(Int32 analysisMode, Bool fullSend, Bool updateEngine) {
     ++liveController->updateCount;
-    if (pvAnalyse) analyze(analysisMode);
+    if (pvAnalysis->isOn) analyze(analysisMode);
     engineScene->resetGroups();
     setEngineRenderRegion(false, {0, 0}, {0, 0}, 0);
     liveController->SendAndStartRender(sequence->document, fullSend, &settings);
@@ -107,7 +108,7 @@ Bool FrameSend::sendAll(Int32 analysisMode, Bool fullSend, Bool updateEngine) {
         ApiRenderEngine::setRenderTargetNode(nullptr);
         return false;
     }
-    if (!ApiRenderEngine::setRenderTargetNode(liveController->renderTarget)) logPrint("renderTarget FALSE");
+    if (!ApiRenderEngine::setRenderTargetNode(engineContent->renderTarget)) logPrint("renderTarget FALSE");
     setRRegionFromRndSettings(&videoPost);
     if (updateEngine) {
         stepVpSamples(&videoPost, settings, true);
@@ -124,15 +125,14 @@ Bool FrameSend::sendChanges(Float64 frame, Bool updateEngine) {
     liveController->setRenderState(stateExporting);
     cancelExport = false;
     ++liveController->updateCount;
-    liveController->activeDoc = document;
+    engineContent->document = document;
     matMngr->busy = true;
     matMngr->setDocument(document);
     if (hasOwnDocument()) adoptMaterials();
-    getRootGraphItems(liveController->rootItems);
     sampleMotion(frame);
     matMngr->busy = false;
     if (pvCollectUnused) collectUnusedMaterials(document, matMngr->unusedMaterials, true, false);
-    if (videoPost.GetBool(videoPostParam::checkMaterials)) checkAndUpdate(*matMngr, liveController->rootItems);
+    if (videoPost.GetBool(videoPostParam::checkMaterials)) checkAndUpdate(*matMngr);
     if (isCancelled()) return false;
 
     times->scene.restart();
@@ -232,13 +232,13 @@ Bool initVpRender(BaseDocument* document, const BaseContainer* videoPost, Int32 
                  .document = document,
                  .clayMode = ApiRenderEngine::clayMode(),
                  .wasPaused = engineIsPaused(engineLock)};
-    liveController->viewportRendering = pvAnalyse = false;
+    liveController->viewportRendering = pvAnalysis->isOn = false;
     const Bool sendsChanges = videoPost->GetInt32(videoPostParam::sendMode) == videoPostParam::updateFrames;
     const Bool isPacked = videoPost->GetBool(videoPostParam::packageOn);
     if (isPacked && !sendsChanges) mode = moveEverything; // as whole scenes do
     if (isPacked || sendsChanges) {
         if (mode == analyzeNothing) pvAnalysis->allMoving = false;
-        pvAnalyse = mode == moveEverything || mode == analyzeFrames;
+        pvAnalysis->isOn = mode == moveEverything || mode == analyzeFrames;
     }
     SpecialEventAdd(privateMessage::refreshToolbars);
     SpecialEventAdd(privateMessage::newImage); // the viewer says who renders
@@ -264,13 +264,10 @@ Bool startVpRender(BaseDocument* document, const BaseContainer* videoPost, Video
                    .bindAll = videoPost->GetBool(netBindAll),
                    .steal = videoPost->GetBool(netStealSlaves)});
     motionProcessor->samplesPerFrame = Float32(std::max(motionFactor, 1.0)); // fewer would miss the shutter
-    pvAnalysis->vpRecord = call;
     pvAnalysis->allApart = masksObjects(settings);
 
     FrameSend send(*videoPost, call, settings);
-    if (!isPacked && send.hasOwnDocument() && itemArraySize(liveController->rootItems) > kMostItems &&
-        call->seqFlag == 0)
-        fullSend = true;
+    if (!isPacked && send.hasOwnDocument() && countRootGraphItems() > kMostItems && call->seqFlag == 0) fullSend = true;
     logPrint(" ");
     logPrint("FRAME:" + String::FloatToString(frame) + " fps:" + String::FloatToString(document->GetFps()));
     if (sequence->isFirstFrame)
@@ -304,12 +301,11 @@ Bool stepVpSamples(const BaseContainer* videoPost, Settings& settings, Bool rese
 void VpRenderFinished() {
     if (logMask & LOG_RENDER) writeLog(LOG_RENDER, true, "VpRenderFinished()\n");
     vpCallRecord = nullptr;
-    pvAnalysis->vpRecord = nullptr;
     liveController->setExportStatus(exportUpdated, 0, false);
     pvAnalysis->allApart = false;
     StatusSetText("Render finished:" + getRenderStatusText(Lumora::renderPass::beauty, statusDetails).line);
     cancelExport = true;
-    pvAnalyse = pvCollectUnused = false;
+    pvAnalysis->isOn = pvCollectUnused = false;
 
     // The rendered document goes with the render, and so does all that was made from it.
     Sequence done = std::exchange(*sequence, {});
@@ -318,10 +314,9 @@ void VpRenderFinished() {
     BaseDocument* active = GetActiveDocument();
     matMngr->clear();
     matMngr->setDocument(active);
-    liveController->activeDoc = active;
+    engineContent->document = active;
     motionProcessor->samplesPerFrame = 1;
     liveController->ResetAndInit(false, true);
-    getRootGraphItems(liveController->rootItems);
     setFilmRegion(false, {0, 0}, {0, 0}, 0);
     Lumora::ApiNetRenderManager::enable(false);
 

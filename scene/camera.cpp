@@ -3,6 +3,7 @@
 #include "catalogues/choices.h"
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/enginePin.h"
 #include "core/liveRender.h"
@@ -97,14 +98,15 @@ Bool isFrameOfPackage() {
 // One calculation of the engine's camera.
 class CameraUpdate {
 public:
-    CameraUpdate(const BaseDocument& document, const BaseObject& camera, Settings& settings, Bool full)
-        : state(*cameraState), document(document), camera(camera), tag(camera.GetTag(pluginId::LumoraCameraTag)),
+    CameraUpdate(BaseDocument& document, ApiNode& target, const BaseObject& camera, Settings& settings, Bool full)
+        : state(*cameraState), document(document), target(target), camera(camera),
+          tag(camera.GetTag(pluginId::LumoraCameraTag)),
           plainTag(tag ? nullptr : BaseTag::Alloc(pluginId::LumoraCameraTag)), settings(settings), full(full),
           isSampled(full) {}
 
     void run() {
         shutterSettings->ofCamera = shutterSettings->ofObjects = false;
-        readMotionBlurSettings(const_cast<BaseObject*>(&camera));
+        readMotionBlurSettings(&camera);
         if (shutterSettings->length == 0) shutterSettings->ofCamera = false;
         applyOverrides();
         if (!checkNode()) return;
@@ -118,7 +120,8 @@ public:
 
 private:
     CameraState& state;
-    const BaseDocument& document;
+    BaseDocument& document;
+    ApiNode& target;
     const BaseObject& camera;
     const BaseTag* const tag;
     const AutoFree<BaseTag> plainTag; // a camera without a tag renders as one with a new tag
@@ -138,9 +141,9 @@ private:
         cameraImagerOverride = getPrmBool(tag, imagerOn, false);
         cameraPostOverride = getPrmBool(tag, postOn, false);
         Bool changed = false;
-        if (ApiNode* imager = liveController->renderTarget->connectedNode(Pin::imager); cameraImagerOverride && imager)
+        if (ApiNode* imager = target.connectedNode(Pin::imager); cameraImagerOverride && imager)
             changed |= writeImager(*imager);
-        const Bool areSettingsShown = liveController->showsActiveDocument(); // else they are those of another document
+        const Bool areSettingsShown = showsActiveDocument(); // else they are those of another document
         if (!cameraImagerOverride && areSettingsShown) settings.ApplyCImager();
         if (cameraPostOverride)
             changed |= writePostProcessing();
@@ -159,17 +162,16 @@ private:
         changed |= setPin(imager, Pin::cameraResponse,
                           getPrmInt(tag, response, choices::kResponseOffset + 99) - choices::kResponseOffset);
         const Filename lut = getPrmFilename(tag, lutFile, {});
-        changed |=
-            settings.applyCustomLut(lut, &imager, liveController->activeDoc, getPrmFilename(tag, lutPresetFile, {}),
-                                    Float32(getPrmFloat(tag, lutStrength, 1)));
+        changed |= settings.applyCustomLut(lut, &imager, &document, getPrmFilename(tag, lutPresetFile, {}),
+                                           Float32(getPrmFloat(tag, lutStrength, 1)));
         return changed;
     }
 
     Bool writePostProcessing() const {
-        ApiNode* post = liveController->renderTarget->connectedNode(Pin::postProcessing);
+        ApiNode* post = target.connectedNode(Pin::postProcessing);
         if (!post) {
             post = ApiNode::create(NodeType::postProcessing, ApiProjectManager::rootNodeGraph(), true);
-            liveController->renderTarget->connectTo(Pin::postProcessing, post);
+            target.connectTo(Pin::postProcessing, post);
         }
         const Bool changed = writeValues(nodes::tags::cameraPostProcessing, *tag, *post);
         return setPin(*post, Pin::postProcessingEnabled, true) || changed;
@@ -182,14 +184,14 @@ private:
         const Int32 kind = getPrmInt(source(), cameraType, nodes::cameraKind::thinLens);
         const NodeType type = variantOf(nodes::tags::camera, kind).type;
         Lumora::ApiNodeGraph* root = ApiProjectManager::rootNodeGraph();
-        node = liveController->renderTarget->connectedNode(Pin::camera);
+        node = target.connectedNode(Pin::camera);
         if (type == NodeType::anyType) return node;
         const Bool inRoot = node && node->graphOwner() == root;
         if (node && node->type() == type && (type != NodeType::oslCamera || inRoot)) return true;
 
         if (node && node->graphOwned()) inRoot ? node->destroy() : node->graphOwner()->destroy();
         node = ApiNode::create(type, root, true);
-        liveController->renderTarget->connectTo(Pin::camera, node);
+        target.connectTo(Pin::camera, node);
         full = true;
         return node;
     }
@@ -293,7 +295,7 @@ private:
     }
 
     void writePose() {
-        ApiNode* settingsNode = liveController->renderTarget->connectedNode(Pin::animationSettings);
+        ApiNode* settingsNode = target.connectedNode(Pin::animationSettings);
         const Bool blurs = shutterSettings->ofCamera && node->type() != NodeType::bakingCamera;
         const Bool moves = blurs && !isFrameOfPackage() && !getPrmBool(tag, cameraStands, false);
         if (blurs && settingsNode) {
@@ -344,15 +346,15 @@ private:
 void updateCamera(Settings* settings, Bool full) {
     writeLog(LOG_RENDER, true, "updateCamera()\n");
     cameraImagerOverride = cameraPostOverride = false;
-    if (!engineStarted || !liveController->activeDoc || !liveController->renderTarget) return;
-    const BaseObject* view = getRenderCamera(liveController->activeDoc);
-    if (view) CameraUpdate(*liveController->activeDoc, *view, settings ? *settings : *liveSettings, full).run();
+    BaseDocument* document = engineContent->document;
+    ApiNode* target = engineContent->renderTarget;
+    if (!engineStarted || !document || !target) return;
+    if (const BaseObject* view = getRenderCamera(document))
+        CameraUpdate(*document, *target, *view, settings ? *settings : *liveSettings, full).run();
 }
 
-void readMotionBlurSettings(BaseObject* view) {
-    if (!engineStarted || !liveController->activeDoc) return;
-    if (!view) view = getRenderCamera(liveController->activeDoc);
-    if (!view) return;
+void readMotionBlurSettings(const BaseObject* view) {
+    if (!engineStarted || !view) return;
     const BaseTag* tag = view->GetTag(pluginId::LumoraCameraTag);
     const SceneOptions options = getSceneOptions();
     constexpr Float kMost = 1000; // seconds, frames; damaged scenes may hold any number, and each frame is looked at
@@ -366,9 +368,9 @@ void readMotionBlurSettings(BaseObject* view) {
     motionProcessor->cameraBlurMode = getPrmInt(tag, blurMode, 1);
 }
 
-Bool checkCameraUpdates() {
-    const BaseObject* view = liveController->activeDoc ? getRenderCamera(liveController->activeDoc) : nullptr;
-    return view && readSource(*liveController->activeDoc, *view) != cameraState->source;
+Bool checkCameraUpdates(const BaseDocument* document) {
+    const BaseObject* view = getRenderCamera(document);
+    return view && readSource(*document, *view) != cameraState->source;
 }
 
 void refreshViewportRender() {

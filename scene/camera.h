@@ -49,5 +49,5 @@ CameraMotion sampleCameraMotion(const BaseObject& camera, Int32 alignment, Bool 
 
 extern Kept<CameraState> cameraState;
 
-Bool checkCameraUpdates();                       // the engine has another camera
-void readMotionBlurSettings(BaseObject* camera); // null: the render camera
+Bool checkCameraUpdates(const BaseDocument* document); // the engine has another camera
+void readMotionBlurSettings(const BaseObject* camera);

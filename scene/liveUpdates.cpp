@@ -1,6 +1,6 @@
 // Small updates while the engine renders: materials, lights, environments and pictures.
 #include "scene/liveUpdates.h"
-#include "core/liveRender.h"
+#include "core/engine/engineContent.h"
 #include "core/log.h"
 #include "core/numberText.h"
 #include "core/updates.h"
@@ -33,18 +33,19 @@ Int32 updateImages(const Surroundings& around, const BaseDocument* document) {
 Bool checkMaterialUpdates() {
     writeLog(LOG_RENDER, true, "checkMaterialUpdates()\n");
     constexpr Float64 kLongest = 50; // milliseconds: the window goes on answering while many materials arrive
-    const Bool changed = checkAndUpdate(*matMngr, liveController->rootItems, kLongest);
+    const Bool changed = checkAndUpdate(*matMngr, kLongest);
     logStatus("");
     return changed;
 }
 
 Int32 checkOtherUpdates(BaseDocument* document) {
-    if (!liveController->activeDoc || !document) return 0;
+    if (!document) return 0;
     ElapsedTimer timer;
     timer.restart();
-    Surroundings around(liveController->activeDoc);
+    Surroundings around(document);
     *sceneLights = std::move(around.lights);
-    const Int32 changes = updateEnvironments(around) | updateLights() | updateImages(around, document);
+    const Int32 changes =
+        updateEnvironments(*document, around) | updateLights(document) | updateImages(around, document);
     timer.stop();
     engineScene->othersMs = timer.elapsed;
     logStatus("Check others time:" + String::FloatToString(timer.elapsed) + "  " + numberText(changes));
@@ -54,7 +55,7 @@ Int32 checkOtherUpdates(BaseDocument* document) {
 // ---- For the developers' eyes
 
 void showSceneInfo() {
-    if (const BaseDocument* document = liveController->activeDoc) {
+    if (const BaseDocument* document = engineContent->document) {
         logPrint("Document:" + document->GetName());
         for (const BaseMaterial* material = document->GetFirstMaterial(); material; material = material->GetNext())
             logPrint("  material:" + material->GetName() + " [" + material->GetTypeName() + "]");

@@ -51,16 +51,16 @@ void convertInOrder() {
 
 } // namespace
 
-void createMaterials() {
-    if (!matMngr || !liveController->activeDoc || !engineStarted) return;
+void createMaterials(BaseDocument* document) {
+    if (!matMngr || !document || !engineStarted) return;
     logMsg(LOG_RENDER, "******* createMaterials *******");
     liveController->setExportStatus(exportMaterials, 0, false);
     matMngr->clear();
-    matMngr->setDocument(liveController->activeDoc);
-    if (pvCollectUnused) collectUnusedMaterials(liveController->activeDoc, matMngr->unusedMaterials, true, false);
+    matMngr->setDocument(document);
+    if (pvCollectUnused) collectUnusedMaterials(document, matMngr->unusedMaterials, true, false);
 
     logStatus("Create Materials....");
-    registerMaterials(*liveController->activeDoc);
+    registerMaterials(*document);
     if (pluginPrefs->multiThreadMaterials)
         convertOnAllCores();
     else

@@ -8,6 +8,7 @@
 #include "scene/engineScene.h"
 #include "scene/geometry/instanceCollector.h"
 #include "scene/geometry/mergedGroup.h"
+#include "scene/motion/pvAnalysis.h"
 #include "scene/particles/hairManager.h"
 
 #include <algorithm>
@@ -19,9 +20,9 @@ Int32 EngineScene::checkObjects(BaseDocument* document, Bool fullCheck, Bool mot
     checkTimer.restart();
     logStatus("Check started");
 
-    const Bool named = motionBlur || pvAnalyse;
+    const Bool named = motionBlur || pvAnalysis->isOn;
     SceneRecords::Edits edits;
-    const Bool all = fullCheck || pvAnalyse || exportMode || !checkEdits(document, named, edits);
+    const Bool all = fullCheck || pvAnalysis->isOn || exportMode || !checkEdits(document, named, edits);
     if (all) checkAll(document, named);
     if (isCancelled()) return 0; // what was known stays
     Bool copiesOthers = all || edits.instancesRead;

@@ -1,10 +1,12 @@
 // The send of a whole scene.
 #include "scene/sceneSend.h"
 #include "catalogues/pluginIds.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineGraph.h"
 #include "core/flags.h"
 #include "core/liveRender.h"
 #include "core/log.h"
+#include "core/objects/camera.h"
 #include "core/pluginPrefs.h"
 #include "scene/camera.h"
 #include "scene/engineScene.h"
@@ -40,9 +42,9 @@ private:
     ElapsedTimer timer;
 };
 
-void applySettings(Settings& settings) {
+void applySettings(BaseDocument* document, Settings& settings) {
     settings.resetDefaults();
-    settings.setDoc(liveController->activeDoc, engineStarted);
+    settings.setDoc(document, engineStarted);
     settings.readPrmsFrScn(true);
     settings.applyAll(*pluginPrefs);
     envLinker->setSettings(&settings);
@@ -52,7 +54,7 @@ void applySettings(Settings& settings) {
 } // namespace
 
 ApiNode* getMainGroup() {
-    return liveController->renderTarget ? liveController->renderTarget->connectedNode(Pin::mainGeometry) : nullptr;
+    return engineContent->renderTarget ? engineContent->renderTarget->connectedNode(Pin::mainGeometry) : nullptr;
 }
 
 Int32 getTriangleCount() {
@@ -60,33 +62,31 @@ Int32 getTriangleCount() {
            (instanceCollector ? instanceCollector->triangleCount : 0);
 }
 
-void sampleMotion() {
+void sampleMotion(BaseDocument* document) {
     if (!shutterSettings->ofCamera && !shutterSettings->ofObjects) return;
     motionProcessor->clear();
-    motionProcessor->prepareDocument(liveController->activeDoc);
-    motionProcessor->calculate(shutterSettings->alignment,
-                               liveController->activeDoc->GetTime().GetFrame(liveController->activeDoc->GetFps()),
+    motionProcessor->prepareDocument(document);
+    motionProcessor->calculate(shutterSettings->alignment, document->GetTime().GetFrame(document->GetFps()),
                                sceneScale);
 }
 
-void sendSceneToLumoraRender(Bool mergeAll, Settings& settings) {
-    if (!engineStarted || !liveController->activeDoc) return;
+void sendSceneToLumoraRender(BaseDocument* document, Bool mergeAll, Settings& settings) {
+    if (!engineStarted || !document) return;
     logStatus("Sending scene data.....");
     logPrint("--------------------------- EXPORT LOG ---------------------------");
     liveController->ResetAndInit(true, false);
     liveController->setRenderState(stateExporting);
-    if (!isNodeOfTypeInGraph(nullptr, liveController->renderTarget, NodeType::renderTarget)) {
+    if (!isNodeOfTypeInGraph(nullptr, engineContent->renderTarget, NodeType::renderTarget)) {
         sendAborted = true;
         MessageDialog("Render target is null. \nTry to restart render or check the content of scene.", true);
         return;
     }
-    applySettings(settings);
-    getRootGraphItems(liveController->rootItems);
+    applySettings(document, settings);
 
     logStatus("Creating materials.....");
     {
         const TimedStep step("Export materials time= ");
-        createMaterials();
+        createMaterials(document);
     }
     if (isCancelled()) {
         Lumora::ApiRenderEngine::setRenderTargetNode(nullptr);
@@ -95,12 +95,12 @@ void sendSceneToLumoraRender(Bool mergeAll, Settings& settings) {
 
     const Bool threaded = !IsMainThread();
     liveController->setExportStatus(exportCollecting, 0, threaded);
-    readMotionBlurSettings(nullptr);
-    sampleMotion();
+    readMotionBlurSettings(getRenderCamera(document));
+    sampleMotion(document);
     logStatus("Collecting objects.....");
-    for (BaseObject* object = liveController->activeDoc->GetFirstObject(); object; object = object->GetNext())
+    for (BaseObject* object = document->GetFirstObject(); object; object = object->GetNext())
         object->SetBit(bitField::sent);
-    const Surroundings around(liveController->activeDoc);
+    const Surroundings around(document);
     for (const BaseObject* light : around.dark)
         warn(light, "Light \"" + light->GetName() + "\" stays dark: " +
                         (light->GetTag(pluginId::LumoraLightTag) ? "its light tag is switched off"
@@ -112,26 +112,25 @@ void sendSceneToLumoraRender(Bool mergeAll, Settings& settings) {
     liveController->setExportStatus(exportGeometry, 0, threaded);
     {
         const TimedStep step("Mesh creation time = ");
-        exportObjectToSingleMesh(mergeAll);
+        exportObjectToSingleMesh(document, mergeAll);
     }
     if (sendAborted) return;
     liveController->setExportStatus(exportLights, 0, threaded);
     liveController->setExportStatus(exportUpdating, 0, threaded);
-    updateEnvironments(around);
+    updateEnvironments(*document, around);
 }
 
-void exportObjectToSingleMesh(Bool mergeAll) {
+void exportObjectToSingleMesh(BaseDocument* document, Bool mergeAll) {
     ApiNode* group = createNode(NodeType::geometryGroup, "Main Group");
     if (!group) return;
     group->set(Attribute::inputCount, Int32(mainGroupInput::count), true);
-    liveController->renderTarget->connectTo(Pin::mainGeometry, group);
+    engineContent->renderTarget->connectTo(Pin::mainGeometry, group);
     lightCollector->clear();
-    updateLights();
+    updateLights(document);
 
     engineScene->resetGroups();
     engineScene->unlinkObjects();
-    if (!engineScene->checkObjects(liveController->activeDoc, true, shutterSettings->ofObjects)) return; // cancelled
+    if (!engineScene->checkObjects(document, true, shutterSettings->ofObjects)) return; // cancelled
     logPrint("Collect objects time= " + String::FloatToString(engineScene->collectTimer.elapsed) + " ms");
-    engineScene->generateObjects(liveController->activeDoc, !mergeAll, shutterSettings->ofObjects, false);
-    getRootGraphItems(liveController->rootItems);
+    engineScene->generateObjects(document, !mergeAll, shutterSettings->ofObjects, false);
 }

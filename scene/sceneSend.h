@@ -5,8 +5,8 @@
 
 class Settings;
 
-void sendSceneToLumoraRender(Bool mergeAll, Settings& settings);
-void exportObjectToSingleMesh(Bool mergeAll);
-void createMaterials();
-void sampleMotion();      // of the whole scene, while the shutter is open
-Int32 getTriangleCount(); // of the scene in the engine
+void sendSceneToLumoraRender(BaseDocument* document, Bool mergeAll, Settings& settings);
+void exportObjectToSingleMesh(BaseDocument* document, Bool mergeAll);
+void createMaterials(BaseDocument* document);
+void sampleMotion(BaseDocument* document); // of the whole scene, while the shutter is open
+Int32 getTriangleCount();                  // of the scene in the engine

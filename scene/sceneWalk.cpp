@@ -45,7 +45,7 @@ void readWalkedObject(BaseObject* object, BaseObject* generator, Int32 index, Bo
     // Their paths change while they run.
     if (type == objectType::emitter || type == objectType::particleGeometry || type == objectType::type1028886)
         record.hasFixedPath = false;
-    if (pvAnalyse) record.group = analysedGroup(record.pathName);
+    if (pvAnalysis->isOn) record.group = analysedGroup(record.pathName);
 }
 
 ObjectSettings readBelow(const ObjectSettings& above, BaseObject* object, BaseObject* generator, Int32 index,

@@ -1,8 +1,8 @@
 // The render target's kernel: the node that decides how the engine renders.
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
-#include "core/liveRender.h"
 #include "core/log.h"
 #include "core/messages.h"
 #include "core/numberText.h"
@@ -59,8 +59,8 @@ ApiNode* Settings::getRenderTarget() const {
     const Lumora::ApiNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();
     // Final frames have settings and a document of their own.
     const BaseDocument* rendered = getEngineOwner() == EngineOwner::finalFrames
-                                       ? static_cast<const BaseDocument*>(liveController->activeDoc)
-                                       : liveController->getRenderedDocument();
+                                       ? static_cast<const BaseDocument*>(engineContent->document)
+                                       : getRenderedDocument();
     const Bool isElsewhere = doc && rendered && rendered != doc;
     return root && !isElsewhere ? root->findFirstNode(NodeType::renderTarget) : nullptr;
 }

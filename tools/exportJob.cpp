@@ -3,7 +3,7 @@
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/engine/deviceManager.h"
-#include "core/engine/engineGraph.h"
+#include "core/engine/engineContent.h"
 #include "core/files/texturePath.h"
 #include "core/flags.h"
 #include "core/liveRender.h"
@@ -164,19 +164,19 @@ Bool ExportJob::sendScene() {
     else
         liveSettings->exportImageFile = options.imageFile;
     liveSettings->writeToDoc(noPart);
-    if (isCancelled() || !liveController->renderTarget) return false;
+    if (isCancelled() || !engineContent->renderTarget) return false;
     Lumora::ApiRootNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();
     root->setName(document->GetDocumentName().GetFileStringNoSuffix().ToUtf8());
     root->unfold(true);
     if (const RenderData* data = document->GetActiveRenderData(); data && liveSettings->exportUseRenderSettings)
         if (const Filename file = data->GetDataInstance()->GetFilename(renderDataParam::outputPath); !file.IsEmpty())
-            liveController->renderTarget->setName(file.GetFileStringNoSuffix().ToUtf8());
+            engineContent->renderTarget->setName(file.GetFileStringNoSuffix().ToUtf8());
     if (!options.makesPackage) return true;
 
     packagePath = withoutFormat(options.packageFile).GetString() + ".ivex";
     if (view) packagePath = resolvePathTokens(document, packagePath); // a command line starts from its own folder
     GeFCreateDirRec(Filename(packagePath).GetDirectory());
-    Lumora::ApiNode* const target = liveController->renderTarget;
+    Lumora::ApiNode* const target = engineContent->renderTarget;
     exporter.reset(ApiSceneExporter::create(packagePath.ToUtf8().c_str(), &target, 1,
                                             Float32(1.0 / timeSteps / frameRate), nullptr, 0, 1));
     if (exporter) return true;
@@ -237,9 +237,8 @@ void ExportJob::exportFrame() {
     if (stepsDone > 0) { // the first one has just been sent
         showProgress("Evaluating...");
         setTime(BaseTime(currentFrame, frameRate));
-        getRootGraphItems(liveController->rootItems);
-        checkAndUpdate(*matMngr, liveController->rootItems);
-        sampleMotion();
+        checkAndUpdate(*matMngr);
+        sampleMotion(document);
         updateCamera(liveSettings.get(), true);
         checkOtherUpdates(document);
         const Bool motion = shutterSettings->ofObjects, otherMoments = engineScene->needsOtherMoments(document, motion);
@@ -318,7 +317,7 @@ Bool ExportJob::writeImage(const String& path) const {
     Bool saved = false;
     if (options.savesPasses && options.isExr())
         saved = saveRenderPasses(
-            liveController->renderTarget, path,
+            engineContent->renderTarget, path,
             {.halfFloats = options.halfFloats, .compression = options.compression, .colorSpace = info});
     else
         saved = ApiRenderEngine::saveImage(shownPass->id, path.ToUtf8().c_str(), options.fileType, info,

@@ -2,6 +2,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
+#include "core/engine/engineContent.h"
 #include "core/liveRender.h"
 #include "core/messages.h"
 #include "core/nodes/undo.h"
@@ -153,10 +154,9 @@ void switchInfoBar() {
 
 void createMaterialAt(const BLPoint& image, const BLPoint& editor, Int32 entry) {
     const auto* chosen = std::ranges::find(kNewMaterials, entry, &NewMaterial::entry);
-    const UndoStep step(liveController->getRenderedDocument());
-    BaseMaterial* made = chosen == std::end(kNewMaterials)
-                             ? nullptr
-                             : createMaterialByType(chosen->keyword, liveController->getRenderedDocument());
+    const UndoStep step(getRenderedDocument());
+    BaseMaterial* made =
+        chosen == std::end(kNewMaterials) ? nullptr : createMaterialByType(chosen->keyword, getRenderedDocument());
     if (!made) return;
     assignMaterialAtPoint(made, image.x, image.y, editor.x, editor.y);
     made->Message(nodeMessage::MSG_UPDATE);
@@ -225,8 +225,8 @@ void RenderView::showPassMenu() {
     if (pass >= Lumora::renderPass::aovOutput0 && !liveSettings->findPass(pass)) {
         menu.SetString(showOutput, "Show in Node Editor");
         if (showMenuAtMouse(menu) == showOutput)
-            SpecialEventAdd(privateMessage::showGraph, reinterpret_cast<std::uintptr_t>(
-                                                           findRenderVideoPost(liveController->getRenderedDocument())));
+            SpecialEventAdd(privateMessage::showGraph,
+                            reinterpret_cast<std::uintptr_t>(findRenderVideoPost(getRenderedDocument())));
         return;
     }
     menu.SetString(mappedPng, "Save as tonemapped PNG");

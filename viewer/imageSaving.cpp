@@ -1,5 +1,6 @@
 #include "viewer/imageSaving.h"
 
+#include "core/engine/engineContent.h"
 #include "core/kept.h"
 #include "core/liveRender.h"
 #include "core/log.h"
@@ -55,7 +56,7 @@ Bool savePassAs(Int32 passId, Bool exr, Bool linear) {
 
 Bool saveAllPassesAsExr() {
     if (!hasImage([] { saveAllPassesAsExr(); })) return false;
-    if (makesDeepImages(liveController->renderTarget) && !ApiRenderEngine::canSaveDeepImage()) {
+    if (makesDeepImages(engineContent->renderTarget) && !ApiRenderEngine::canSaveDeepImage()) {
         MessageDialog("A deep image can be saved once the render is finished.");
         return false;
     }
@@ -64,7 +65,7 @@ Bool saveAllPassesAsExr() {
     PassFile options;
     if (liveColors->getOutputSpace() && getViewerForm().colorSpace.info)
         options.colorSpace = liveColors->getOutputSpace();
-    return reportSaved(saveRenderPasses(liveController->renderTarget, file.GetString(), options), file);
+    return reportSaved(saveRenderPasses(engineContent->renderTarget, file.GetString(), options), file);
 }
 
 Bool saveAllPassesAsPsd() {

@@ -2,10 +2,10 @@
 
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/enginePin.h"
 #include "core/flags.h"
-#include "core/liveRender.h"
 #include "core/log.h"
 #include "core/messages.h"
 #include "settings/settings.h"
@@ -92,8 +92,8 @@ void ImageSize::setScale(Float64 share) {
 void ImageSize::followSize() {
     if (!engineStarted || isEngineLent()) return; // the next start follows
     // Lock and size are the active document's.
-    const Bool follows = chosen || (!imageCallback && liveController->showsActiveDocument());
-    const Int2 wanted = follows ? getWanted(liveController->getRenderedDocument()) : size;
+    const Bool follows = chosen || (!imageCallback && showsActiveDocument());
+    const Int2 wanted = follows ? getWanted(getRenderedDocument()) : size;
     const Bool hasOther = isSize(ofOthers); // pictures of an export leave theirs
     if (isSize(wanted) && (wanted != size || hasOther)) apply(wanted);
 }
@@ -103,9 +103,9 @@ void ImageSize::apply(Int2 wanted) {
     if (!claim) return;
     ofOthers = Int2{};
     size = wanted;
-    if (!liveController->renderTarget) return;
+    if (!engineContent->renderTarget) return;
     if (renderDlg) renderDlg->setResolution(size.x, size.y);
-    setFilmSize(liveController->renderTarget, size);
+    setFilmSize(engineContent->renderTarget, size);
     if (materialPreview->isOn) setFilmSize(getPreviewRenderTarget(), size);
     if (renderDlg) applyRegions(renderDlg->GetPixelRatio());
     requestApiUpdate("setResolution");

@@ -1,6 +1,9 @@
 #include "viewer/infoBar.h"
 
 #include "core/engine/apiUpdate.h"
+#include "core/engine/engineContent.h"
+#include "core/engine/engineGraph.h"
+#include "core/engine/engineOwner.h"
 #include "core/engine/network.h"
 #include "core/engineLock.h"
 #include "core/flags.h"
@@ -67,6 +70,12 @@ String shortenDeviceName(const String& name) {
 
 // ---- The line over the image
 
+Int32 countSentNodes() {
+    Int32 nodes = 0;
+    readBesideFinalFrames([&] { nodes = countRootGraphItems(); });
+    return nodes;
+}
+
 String getCheckLine() {
     const Int32 status = liveController->exportStatus;
     String text =
@@ -79,7 +88,7 @@ String getCheckLine() {
         text += " " + exportFlagsText(liveController->exportFlags) + formatDuration(updateTimer.elapsed);
     }
     if (const Int32 meshes = engineScene->meshCount) text += " Mesh:" + number(meshes);
-    if (status > exportUpdating) text += " Nodes:" + number(Int64(liveController->rootItems.size()));
+    if (status > exportUpdating) text += " Nodes:" + number(Int64(countSentNodes()));
     text += " Movable:" + number(engineScene->linkers[1].count());
     if (const Int32 moving = motionProcessor->usedCount()) text += " Mot:" + number(moving);
     return text;
@@ -91,7 +100,7 @@ String getCheckLine() {
 static void drawStatistics(GeUserArea& view, Int32 top, Int32 height, Float progress) {
     constexpr Int32 kBarHeight = 3;
     const RenderStatusText status = getRenderStatusText(Lumora::renderPass::beauty, pluginPrefs->infoBarMode);
-    const RenderStats stats = liveController->renderTarget ? status.stats : RenderStats(); // the engine remembers it
+    const RenderStats stats = engineContent->renderTarget ? status.stats : RenderStats(); // the engine remembers it
     const struct {
         Figure figure;
         String widest;

@@ -27,4 +27,5 @@ private:
     Panel panel;
 };
 
-String getCheckLine(); // what the last check and update took and changed; empty unless the log tells of geometry
+Int32 countSentNodes(); // 0 during final frames
+String getCheckLine();  // what the last check and update took and changed

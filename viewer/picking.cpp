@@ -3,8 +3,8 @@
 
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/enginePin.h"
-#include "core/liveRender.h"
 #include "core/log.h"
 #include "core/messages.h"
 #include "core/nodes/undo.h"
@@ -69,7 +69,7 @@ BaseObject* getOwnObject(BaseObject* object) {
 
 // The host's own pick, in its render view.
 std::vector<BaseObject*> pickInView(Float64 x, Float64 y, Int32 radius, Int32 flags) {
-    BaseDocument* document = liveController->getRenderedDocument();
+    BaseDocument* document = getRenderedDocument();
     BaseDraw* view = document ? document->GetRenderBaseDraw() : nullptr;
     return view ? PickObjects(document, view, Int32(x), Int32(y), radius, flags) : std::vector<BaseObject*>();
 }
@@ -107,7 +107,7 @@ void showInNodeEditor(BaseList2D* node) {
 } // namespace
 
 void showObjectsAgain() {
-    if (liveController->showsActiveDocument())
+    if (showsActiveDocument())
         SpecialEventAdd(privateMessage::startRender);
     else
         RequestUpdate(updateOfLights | updateOfMaterials | updateOfObjects); // a send would show the active document
@@ -182,7 +182,7 @@ BaseMaterial* pickMaterial(Int32 filter, Float64 x, Float64 y, Bool asks) {
             }
             return nullptr;
         }
-        BaseDocument* document = liveController->getRenderedDocument();
+        BaseDocument* document = getRenderedDocument();
         if (item.materials.empty()) return nullptr;
         BaseMaterial* const* chosen =
             asks ? choose(item.materials, [](const BaseMaterial* each) { return each->GetName(); })
@@ -203,7 +203,7 @@ BaseMaterial* pickMaterial(Int32 filter, Float64 x, Float64 y, Bool asks) {
 
 void assignMaterialAtPoint(BaseMaterial* material, Float64 x, Float64 y, Float64 viewX, Float64 viewY) {
     constexpr Int32 kRadius = 2;
-    BaseDocument* document = liveController->getRenderedDocument();
+    BaseDocument* document = getRenderedDocument();
     if (!material || !document) return;
     std::vector<PickedItem> items;
     if (pickItems(items, pickDropTarget, true, x, y) == 0) return tellNothingThere();
@@ -223,7 +223,7 @@ void assignMaterialAtPoint(BaseMaterial* material, Float64 x, Float64 y, Float64
         const UndoStep step(document);
         assignMaterialToObject(document, getOwnObject(object), present, bringMaterialInto(document, material));
     }
-    if (!liveController->showsActiveDocument() || inView) showObjectsAgain();
+    if (!showsActiveDocument() || inView) showObjectsAgain();
     if (inView) EventAdd(1);
 }
 
@@ -248,7 +248,7 @@ BaseObject* pickObject(Bool select, Vector& position, Float64 x, Float64 y, Floa
     if (object)
         logPrint("mesh:" + String(node->name()) + " tip=" + numberText(Int32(node->type())) +
                  "  selOp:" + object->GetName());
-    BaseDocument* document = liveController->getRenderedDocument();
+    BaseDocument* document = getRenderedDocument();
     if (!document || !document->GetRenderBaseDraw()) return nullptr;
     if (const std::vector<BaseObject*> seen = pickInView(viewX, viewY, kRadius, pickFlag::pickSelect); !seen.empty()) {
         logPrint("list cnt:" + numberText(seen.size()));
@@ -300,11 +300,11 @@ void focusHostCamera(BaseObject& camera, Float distance) {
 } // namespace
 
 Bool pickFocus(Float64 x, Float64 y) {
-    const BaseDocument* document = liveController->getRenderedDocument();
+    const BaseDocument* document = getRenderedDocument();
     if (!engineStarted || !document) return false;
     ApiNode *autoFocus = nullptr, *focalDepth = nullptr;
     if (const ApiNode* engineCamera =
-            liveController->renderTarget ? liveController->renderTarget->connectedNode(Pin::camera, true) : nullptr) {
+            engineContent->renderTarget ? engineContent->renderTarget->connectedNode(Pin::camera, true) : nullptr) {
         autoFocus = findCameraValue(*engineCamera, Pin::autoFocus, "Auto-focus");
         focalDepth = findCameraValue(*engineCamera, Pin::focalDepth, "Focal depth");
     }
@@ -316,7 +316,7 @@ Bool pickFocus(Float64 x, Float64 y) {
     if (autoFocus) autoFocus->set(Attribute::value, false, true);
     if (focalDepth) focalDepth->set(Attribute::value, distance, true);
     BaseObject* hostCamera = getRenderCamera(document);
-    if (!hostCamera || !liveController->renderTarget) return false;
+    if (!hostCamera || !engineContent->renderTarget) return false;
     focusHostCamera(*hostCamera, distance / sceneScale);
     return true;
 }

@@ -1,6 +1,7 @@
 // The viewer's material-preview mode: in place of the scene the engine renders one material on a scene of its own.
 #include "viewer/previewMode.h"
 #include "core/engine/apiUpdate.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineGraph.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/enginePin.h"
@@ -59,7 +60,7 @@ void setMaterialPreviewMode(Bool on, BaseMaterial* material) {
     ApiNode* slot = findFirstNodeOfType(materialPreview->graph, NodeType::materialInput);
     if (!on) {
         if (slot) slot->connectTo(Pin::input, nullptr);
-        renderThrough(liveController->renderTarget);
+        renderThrough(engineContent->renderTarget);
         matMngr->setPreviewMaterial(nullptr);
         if (materialPreview->isOn) requestApiUpdate("PreviewMode");
         materialPreview->isOn = false;

@@ -1,8 +1,8 @@
 #include "viewer/region.h"
 
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/renderRegion.h"
-#include "core/liveRender.h"
 #include "core/log.h"
 #include "core/objects/document.h"
 #include "viewer/imageSize.h"
@@ -105,7 +105,7 @@ Bool applyRegions(Float64 pixelRatio) {
         const auto [start, end] = getCorners(*region, pixelRatio);
         if (!applyRegion(*region, start, end)) continue;
         changed = true;
-        if (!findRenderVideoPost(liveController->getRenderedDocument())) continue;
+        if (!findRenderVideoPost(getRenderedDocument())) continue;
         // The render settings show the borders.
         const Float half = regions->frameBarsHeight / 2, shown = std::max(1, height - regions->frameBarsHeight);
         regions->borders.left = Float(start.x) / std::max(1, width);

@@ -2,6 +2,7 @@
 
 #include "core/dialogs.h"
 #include "core/edition.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/flags.h"
 #include "core/liveRender.h"
@@ -251,7 +252,7 @@ void RenderDialog::autosaveCheck() {
     if (!liveController || liveController->renderState != stateRendering || isEngineLent()) return;
     if (!std::exchange(autosaveArmed, pluginPrefs->autoBackup)) lastAutosaveTime = GeGetMilliSeconds();
     if (!autosaveArmed || GeGetMilliSeconds() <= lastAutosaveTime + pluginPrefs->backupSeconds * 1000.0) return;
-    const BaseDocument* document = liveController->getRenderedDocument();
+    const BaseDocument* document = getRenderedDocument();
     const Filename folder = document ? document->GetDocumentPath() : Filename(), file = folder + "backup.png";
     // A document that was never saved has no folder.
     const Bool saved =

@@ -2,7 +2,7 @@
 
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
-#include "core/engine/engineGraph.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/flags.h"
 #include "core/liveRender.h"
@@ -29,7 +29,7 @@ namespace {
 constexpr Vector kFailure{1, 0.4, 0.3}, kWaiting{0.95, 0.6, 0.15}, kBusy{0.7, 0.9, 0}, kBehindText{0.1, 0.1, 0.1};
 
 const BaseDraw* getSceneView() {
-    BaseDocument* document = liveController->getRenderedDocument();
+    BaseDocument* document = getRenderedDocument();
     return document ? document->GetActiveBaseDraw() : nullptr;
 }
 String numberPair(Float x, const char* between, Float y) {
@@ -66,7 +66,7 @@ Bool RenderView::showsImage() {
 
 // The settings of the rendered document while another one is active; else null: the live settings are its own.
 static BaseContainer* findRenderedSettings() {
-    BaseDocument* rendered = liveController->getRenderedDocument();
+    BaseDocument* rendered = getRenderedDocument();
     return rendered && rendered != liveSettings->getDoc()
                ? rendered->GetDataInstance()->GetContainerInstance(documentParam::renderSettings)
                : nullptr;
@@ -153,7 +153,7 @@ RenderView::Frame RenderView::findFrame(Int32 top, Int32 bottom) {
 RenderView::Placement RenderView::drawImage() {
     const Float ratio = GetPixelRatio(), zoom = getZoom();
     // After a reset, final frames or a package: what is shown could not be saved either.
-    if (const EngineClaim claim(EngineOwner::liveRender); claim.isOutermost() && !liveController->renderTarget) {
+    if (const EngineClaim claim(EngineOwner::liveRender); claim.isOutermost() && !engineContent->renderTarget) {
         displayBitmap->Flush();
         return placeImage();
     }
@@ -231,13 +231,13 @@ void RenderView::drawStatus() {
         return write("The play button tries again.", 0, kFailureLine + GetFontHeight(), kFailure);
     }
     const char* const lender = describeEngineOwner();
-    const Int32 nodes = lender ? 0 : itemArraySize(liveController->rootItems), status = liveController->exportStatus;
+    const Int32 status = liveController->exportStatus;
     if (renderFailureFlag) {
         String advice;
         if (stats.triangleCount > kManyTriangles)
             advice =
                 " triangle count:" + formatCount(stats.triangleCount) + " can be high. Try to decrease polygon counts.";
-        if (nodes > kManyNodes)
+        if (const Int32 nodes = countSentNodes(); nodes > kManyNodes)
             advice = " nodes count:" + formatCount(nodes) + " is exceeding the limits. Use less movable meshes.";
         return write("Render Failure!!! Check Console window and Lumora log window. " + advice, 0, kFailureLine,
                      kFailure);
@@ -251,7 +251,7 @@ void RenderView::drawStatus() {
     }
     String text = progress.getLine();
     if (status == exportUpdating && getTriangleCount() != 0)
-        text = " Tri:" + formatCount(stats.triangleCount) + " Nodes:" + numberText(nodes) + "  " + text;
+        text = " Tri:" + formatCount(stats.triangleCount) + " Nodes:" + numberText(countSentNodes()) + "  " + text;
     write(text, 0, kLine, status == exportUpdating ? kBusy : kWaiting);
 }
 
@@ -259,8 +259,8 @@ void RenderView::drawStatus() {
 void RenderView::drawLabels() {
     constexpr Int32 kDetails = 2, kMargin = 4;
     std::vector<std::pair<String, Vector>> lines;
-    if (!liveController->showsActiveDocument()) // whose edits do not show then
-        lines.emplace_back("SCENE:" + liveController->getRenderedDocument()->GetDocumentName().GetString(), kWaiting);
+    if (!showsActiveDocument()) // whose edits do not show then
+        lines.emplace_back("SCENE:" + getRenderedDocument()->GetDocumentName().GetString(), kWaiting);
     if (const BaseList2D* solo = matMngr->getSoloObject())
         lines.emplace_back("SOLO TEXTURE:" + solo->GetName(), kWaiting);
     if (const BaseList2D* shown = matMngr->getPreviewMaterial())

@@ -1,8 +1,8 @@
 #include "viewer/viewedCamera.h"
 
 #include "core/engine/apiUpdate.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/enginePin.h"
-#include "core/liveRender.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/camera.h"
 #include "core/updates.h"
@@ -36,13 +36,13 @@ Float lastDepth = 0; // of a centre
 ViewedCamera::ViewedCamera(const Lumora::ApiRenderEngine::PickIntersection* hit) {
     const Lumora::ApiNode* preview = materialPreview->isOn ? getPreviewRenderTarget() : nullptr;
     previewed = preview != nullptr;
-    const Lumora::ApiNode* target = previewed ? preview : liveController->renderTarget;
+    const Lumora::ApiNode* target = previewed ? preview : engineContent->renderTarget;
     node = target ? target->connectedNode(Pin::camera, true) : nullptr;
     if (!node) return;
     if (previewed) {
         readPreviewCamera();
     } else {
-        camera = getRenderCamera(liveController->getRenderedDocument());
+        camera = getRenderCamera(getRenderedDocument());
         if (!camera) return;
         unit = sceneScale;
         matrix = camera->GetMg();

@@ -1,6 +1,7 @@
 // What the viewer's buttons, fields and menu entries do.
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/files/texturePath.h"
 #include "core/flags.h"
@@ -81,7 +82,7 @@ Bool sendScene(const Call& call) {
     return post(privateMessage::startRender, !renderDlg && pluginPrefs->viewportRenderRefresh > 0);
 }
 Bool restartRender(const Call& call) {
-    if (!call.live.renderTarget) return sendScene(call); // before the first send, and after a reset
+    if (!engineContent->renderTarget) return sendScene(call); // before the first send, and after a reset
     return post(privateMessage::restartRender);
 }
 Bool pauseRender(const Call& call) {

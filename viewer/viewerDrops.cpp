@@ -2,9 +2,9 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
+#include "core/engine/engineContent.h"
 #include "core/files/imageSequence.h"
 #include "core/files/texturePath.h"
-#include "core/liveRender.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/undo.h"
@@ -50,7 +50,7 @@ void createPackageLoader(const Filename& file, BaseDocument* document) {
 }
 
 void RenderView::createHdrEnvironment(const Filename& file) {
-    BaseDocument* document = liveController->getRenderedDocument();
+    BaseDocument* document = getRenderedDocument();
     BaseObject* present = findObjectOfType(objectType::sky, document);
     BaseObject* sky = present ? present : createObjectByType("env2", 0, document);
     if (!sky) return;
@@ -90,9 +90,9 @@ void RenderView::dropImage(const Filename& file, const BLPoint& point, const BLP
     menu.SetString(createEnvironment, "Create HDR Environment");
     const Int32 choice = ShowPopupMenu(nullptr, mousePosition::MOUSEPOS, mousePosition::MOUSEPOS, menu);
     if (choice == createEnvironment) return createHdrEnvironment(file);
-    const UndoStep step(liveController->getRenderedDocument());
+    const UndoStep step(getRenderedDocument());
     if (choice == createMaterial) {
-        material = createMaterialByType("diffuse", liveController->getRenderedDocument());
+        material = createMaterialByType("diffuse", getRenderedDocument());
         if (!material) return;
         addImageTextureToLink(material, nodes::universalMaterial::albedoLink, file.GetString());
         assignMaterialAtPoint(material, point.x, point.y, editorPoint.x, editorPoint.y);
@@ -109,12 +109,12 @@ void RenderView::dropImage(const Filename& file, const BLPoint& point, const BLP
 }
 
 void RenderView::dropFile(Int32 type, const Filename& file, Int32 x, Int32 y) {
-    BaseDocument* document = liveController->getRenderedDocument(); // which the image shows
+    BaseDocument* document = getRenderedDocument(); // which the image shows
     if (file.CheckSuffix("vdb"))
         createVolume(file, document);
     else if (type == dragType::dragFile && file.CheckSuffix("ivex"))
         createPackageLoader(file, document);
     else if (type == dragType::dragImage)
         dropImage(getNameToStore(document, file), viewToPicked(x, y), viewToEditor(x, y));
-    if (!liveController->showsActiveDocument()) showObjectsAgain();
+    if (!showsActiveDocument()) showObjectsAgain();
 }

@@ -1,5 +1,6 @@
 // The toolbar of both viewer windows: made from tables, and kept in step with the live render.
 #include "core/dialogs.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/flags.h"
 #include "core/liveRender.h"
@@ -286,7 +287,7 @@ void updateViewerToolbar(ViewerWindow* window) {
         setBitmapButtonToggle(window, viewerCommand::sendScene, false);
     if (engineStarted) {
         setBitmapButtonToggle(window, viewerCommand::pause,
-                              liveController->renderTarget && Lumora::ApiRenderEngine::isRenderingPaused());
+                              engineContent->renderTarget && Lumora::ApiRenderEngine::isRenderingPaused());
         setBitmapButtonToggle(window, viewerCommand::renderRegion, regions->renderOn);
         setBitmapButtonToggle(window, viewerCommand::filmRegion, regions->filmOn);
     }

@@ -17,6 +17,12 @@ void getRootGraphItems(ApiItemArray& items) {
     if (const ApiNodeGraph* root = ApiProjectManager::rootNodeGraph()) root->getOwnedItems(items);
 }
 
+Int32 countRootGraphItems() {
+    ApiItemArray items;
+    getRootGraphItems(items);
+    return itemArraySize(items);
+}
+
 ApiItem* const* itemArrayItems(const ApiItemArray& items) {
     return items.items();
 }

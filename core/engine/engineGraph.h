@@ -7,6 +7,7 @@
 #include <memory>
 
 void getRootGraphItems(Lumora::ApiItemArray& items);
+Int32 countRootGraphItems();
 
 // Lists compare addresses and never read the items, so that dead ones may be looked for.
 Lumora::ApiItem* const* itemArrayItems(const Lumora::ApiItemArray& items);

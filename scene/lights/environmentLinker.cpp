@@ -92,12 +92,7 @@ void EnvironmentLinker::setTargetPin(Bool second) {
     secondEnvironment = second;
 }
 
-void EnvironmentLinker::setDocument(BaseDocument* scene) {
-    document = scene;
-}
-
 void EnvironmentLinker::reset() {
-    document = nullptr;
     skyLink = sunLink = nullptr;
     source = {};
     occlusionChanges = -1;
@@ -111,25 +106,25 @@ void EnvironmentLinker::setSky(BaseObject* sky) {
     skyLink = sky;
 }
 
-EnvironmentLinker::Source EnvironmentLinker::readSource() const {
+EnvironmentLinker::Source EnvironmentLinker::readSource(const BaseDocument& document) const {
     BaseObject *sky = skyLink, *sun = sunLink;
     Source found{
-        .sky = sky, .sun = sun, .changes = sumChanges(sky, sun), .linearWorkflow = getDocLinearWorkflow(document)};
+        .sky = sky, .sun = sun, .changes = sumChanges(sky, sun), .linearWorkflow = getDocLinearWorkflow(&document)};
     if (sky) found.skyMatrix = sky->GetMg();
     if (sun) found.sunMatrix = sun->GetMg();
     if (settings) found.color = settings->envClr;
-    if ((texture.flags | tagInputs.flags) & MatRecord::animatedImage) found.time = document->GetTime();
+    if ((texture.flags | tagInputs.flags) & MatRecord::animatedImage) found.time = document.GetTime();
     return found;
 }
 
-Int64 EnvironmentLinker::Update(Bool force, ApiNode* target, Bool withAmbientOcclusion) {
-    if (!document || !target || busy) return none;
+Int64 EnvironmentLinker::Update(const BaseDocument& document, Bool force, ApiNode* target, Bool withAmbientOcclusion) {
+    if (!target || busy) return none;
     busy = true;
-    const Source now = readSource();
+    const Source now = readSource(document);
     const Bool empty = secondEnvironment && !now.sky && !now.sun;
     Int64 changed = empty ? remove(*target) ? nodesChanged : none : updateNode(*target, now, force);
     if (withAmbientOcclusion && updateOcclusion(*target, now.sky, changed != none) && !changed) changed = nodesChanged;
-    source = readSource(); // the conversion tells whether images move
+    source = readSource(document); // the conversion tells whether images move
     if (logMask)
         logMsg(LOG_ENV, " Env.Update()  SUN=" + String::PointerToString(now.sun) +
                             " SKY:" + String::PointerToString(now.sky) + "  envNode:" + String::PointerToString(node) +
@@ -148,7 +143,7 @@ Int64 EnvironmentLinker::updateNode(ApiNode& target, const Source& now, Bool for
     const Bool mixed =
         node->type() == NodeType::daylightEnvironment && getPrmBool(tag, daylightTagParam::mixTexture, false);
     if (!now.sun || mixed) {
-        updateTexture(now.sky, !now.sun);
+        updateTexture(now, !now.sun);
     } else if (node->hasPin(Pin::texture)) {
         connectShader(*matMngr, texture, graph, *node, Pin::texture, NodeType::textureOutput, nullptr);
         connectNode(*node, Pin::texture, nullptr);
@@ -240,7 +235,8 @@ void EnvironmentLinker::updateSun(const BaseObject& sun) {
 
 // ---- The sky
 
-void EnvironmentLinker::updateTexture(const BaseObject* sky, Bool noSun) {
+void EnvironmentLinker::updateTexture(const Source& now, Bool noSun) {
+    const BaseObject* sky = now.sky;
     BaseTag* tag = sky ? sky->GetTag(pluginId::LumoraEnvironmentTag) : nullptr;
     const TextureTag* textureTag = tag ? nullptr : getTextureTag(sky);
     BaseMaterial* material = textureTag ? textureTag->GetMaterial() : nullptr;
@@ -261,8 +257,7 @@ void EnvironmentLinker::updateTexture(const BaseObject* sky, Bool noSun) {
         tiles = Vector(getPrmFloat(textureTag, textureTagParam::tilesX, 1),
                        getPrmFloat(textureTag, textureTagParam::tilesY, 1), 1);
     } else if (settings && !secondEnvironment && noSun) { // a sun has nothing to be mixed with
-        color = getDocLinearWorkflow(document) ? settings->envClr
-                                               : TransformColor(settings->envClr, colorCode::srgbToLinear);
+        color = now.linearWorkflow ? settings->envClr : TransformColor(settings->envClr, colorCode::srgbToLinear);
     }
 
     if (connectShader(*matMngr, texture, graph, *node, Pin::texture, NodeType::textureOutput, shader)) {

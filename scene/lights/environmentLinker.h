@@ -13,7 +13,6 @@ class Settings;
 class EnvironmentLinker {
 public:
     void setTargetPin(Bool second);
-    void setDocument(BaseDocument* document);
     void setSettings(Settings* live) { settings = live; }
     void reset();
 
@@ -21,7 +20,7 @@ public:
     void setSky(BaseObject* sky);
     void setSun(BaseObject* sun) { sunLink = sun; }
     // Not 0: something changed in the engine.
-    Int64 Update(Bool force, Lumora::ApiNode* renderTarget, Bool withAmbientOcclusion);
+    Int64 Update(const BaseDocument& document, Bool force, Lumora::ApiNode* renderTarget, Bool withAmbientOcclusion);
 
 private:
     // What the environment was made from; another one makes it again.
@@ -34,17 +33,16 @@ private:
         BaseTime time; // of moving images
         friend Bool operator==(const Source&, const Source&) = default;
     };
-    Source readSource() const;
+    Source readSource(const BaseDocument& document) const;
     Int64 updateNode(Lumora::ApiNode& target, const Source& now, Bool force);
     Bool checkNode(Lumora::ApiNode& target, Lumora::NodeType type); // true: it is a new one
     Bool remove(Lumora::ApiNode& target) const;                     // false: there was none
     void updateSun(const BaseObject& sun);
-    void updateTexture(const BaseObject* sky, Bool noSun);
+    void updateTexture(const Source& now, Bool noSun);
     Bool updateOcclusion(Lumora::ApiNode& target, const BaseObject* sky, Bool force);
     void writeTag(const nodes::Node& table, BaseTag& tag, Int32 kind);
 
     Bool secondEnvironment = false, busy = false;
-    LinkTo<BaseDocument> document;
     Settings* settings = nullptr;
     LinkTo<BaseObject> skyLink, sunLink;
     Source source;

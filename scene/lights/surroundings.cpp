@@ -2,7 +2,7 @@
 
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
-#include "core/liveRender.h"
+#include "core/engine/engineContent.h"
 #include "core/nodes/parameter.h"
 #include "core/updates.h"
 #include "scene/lights/environmentLinker.h"
@@ -76,25 +76,25 @@ void Surroundings::addLight(const ObjectSettings& record) {
 
 // ---- Into the engine
 
-Int32 updateEnvironments(const Surroundings& around) {
+Int32 updateEnvironments(const BaseDocument& document, const Surroundings& around) {
     EnvironmentLinker* const linkers[] = {envLinker.get(), envLinker2.get()};
     Bool changed = false;
     for (std::size_t i = 0; i < 2; ++i) {
         if (!linkers[i]) continue;
         linkers[i]->setSky(around.skies[i]);
         linkers[i]->setSun(around.suns[i]);
-        changed |= linkers[i]->Update(false, liveController->renderTarget, i == 0) != 0;
+        changed |= linkers[i]->Update(document, false, engineContent->renderTarget, i == 0) != 0;
     }
     return changed ? environmentChanged : 0;
 }
 
-Int32 updateLights() {
+Int32 updateLights(BaseDocument* document) {
     Lumora::ApiNode* mainGroup = getMainGroup();
     if (!mainGroup || (sceneLights->empty() && lightCollector->isEmpty())) return 0;
     Int32 changes = 0;
     Lumora::ApiNode* const present = mainGroup->connectedNodeIx(mainGroupInput::lights);
     Lumora::ApiNode* const group =
-        lightCollector->createLightMeshes(liveController->activeDoc, present, *sceneLights, changes, sceneScale);
+        lightCollector->createLightMeshes(document, present, *sceneLights, changes, sceneScale);
     if (group == present) return changes;
     mainGroup->connectToIx(mainGroupInput::lights, group);
     return changes | lightsChanged;

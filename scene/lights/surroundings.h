@@ -22,5 +22,5 @@ private:
 
 // Bring the engine in step, for a send as for an edit: with the skies and suns, and with `sceneLights`. What changed,
 // as bits of EngineChange.
-Int32 updateEnvironments(const Surroundings& around);
-Int32 updateLights();
+Int32 updateEnvironments(const BaseDocument& document, const Surroundings& around);
+Int32 updateLights(BaseDocument* document);

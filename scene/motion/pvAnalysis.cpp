@@ -101,11 +101,11 @@ void markStale(PvAnalysis& analysis) {
         if (seen.group == 0 && seen.seenCount != analysis.passCount) seen.group = 1;
 }
 
-void showProgress(const PvAnalysis& analysis) {
+void showProgress(const PvAnalysis& analysis, const VideoPostStruct& call) {
     const String text = "Analyzing frames[" + numberText(analysis.currentFrame) + "-" + numberText(analysis.toFrame) +
                         "]  completed: %" + String::FloatToString(analysis.percentDone);
-    if (analysis.vpRecord && analysis.vpRecord->volumeData)
-        analysis.vpRecord->volumeData->StatusSetText(text);
+    if (call.volumeData)
+        call.volumeData->StatusSetText(text);
     else
         logStatus(text);
 }
@@ -171,7 +171,7 @@ void analyzePvFrames(PvAnalysis& analysis, const VideoPostStruct& call, Float64 
         if (call.thread && call.thread->TestBreak()) return logPrint("User break!");
         ++analysis.passCount;
         analysis.percentDone = Float64(Int64(analysis.currentFrame - analysis.fromFrame) * 100 / span);
-        showProgress(analysis);
+        showProgress(analysis, call);
         analyzeFrame(analysis, call.thread);
         if (analysis.currentFrame < rendered) deadline = GeGetMilliSeconds() + budget;
         ++analysis.currentFrame;

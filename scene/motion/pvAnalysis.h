@@ -6,11 +6,11 @@
 #include "core/objects/objectSettings.h"
 
 struct PvAnalysis {
+    std::atomic<Bool> isOn = false;      // it tells which objects move
     std::atomic<Bool> allMoving = false; // every object counts as moving
     std::atomic<Bool> allApart = false;  // a render pass has a mask for each object: none is merged with others
     // One record for each object seen so far; `group` is not 0 when it changes. Their host objects may be gone.
     ObjectSettingsList tracked;
-    VideoPostStruct* vpRecord = nullptr; // where progress texts go
 
     Float64 renderFps = 25;
     Float64 percentDone = 0;

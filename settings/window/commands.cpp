@@ -1,6 +1,7 @@
 // What the user does in the settings window: edits of the render settings, and the menus.
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/files/texturePath.h"
 #include "core/flags.h"
@@ -31,7 +32,7 @@ constexpr Int32 kFirstSetting = 3001, kFirstEntry = 1000, kLastEntry = 4000; // 
 
 // Else an edit is stored in the document alone.
 Bool reachesEngine() {
-    return liveController->renderState != stateNotInit && !isEngineLent() && liveController->showsActiveDocument();
+    return liveController->renderState != stateNotInit && !isEngineLent() && showsActiveDocument();
 }
 
 Int32 codeOf(const Row<Settings>& row, Int32 light) {

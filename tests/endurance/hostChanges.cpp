@@ -2,9 +2,9 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/flags.h"
-#include "core/liveRender.h"
 #include "core/messages.h"
 #include "platform/host/testing.h"
 #include "scene/mainGroup.h"
@@ -157,7 +157,7 @@ std::string showDifference(const std::string& a, const std::string& b) {
 // The engine ends where a new send would, and once all is undone, where it began.
 Bool editBesideLiveRender(OpenScene& scene) {
     constexpr Int32 kRounds = 6, kEdits = 5;
-    const auto describeEngine = [] { return EngineDescription().of(liveController->renderTarget); };
+    const auto describeEngine = [] { return EngineDescription().of(engineContent->renderTarget); };
     startLiveRender();
     followEdits();
     for (Int32 round = 0; round < kRounds; ++round) {

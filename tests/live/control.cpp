@@ -4,6 +4,7 @@
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/engine/deviceManager.h"
+#include "core/engine/engineContent.h"
 #include "core/flags.h"
 #include "core/liveRender.h"
 #include "core/log.h"
@@ -332,7 +333,8 @@ TEST_F(LiveControlTest, WhatIsOnlyLookedAtChangesNoKernel) {
         return document->GetDataInstance()->GetContainer(documentParam::renderSettings).GetInt32(id);
     };
     const auto showsFact = [&] {
-        return live().renderTarget->inputNode(Lumora::Pin::kernel)->type() == Lumora::NodeType::infoChannelKernel;
+        return engineContent->renderTarget->inputNode(Lumora::Pin::kernel)->type() ==
+               Lumora::NodeType::infoChannelKernel;
     };
     send(privateMessage::renderMode, pathTracing);
     send(privateMessage::renderMode, depth);

@@ -5,6 +5,7 @@
 #include "core/bakeSettings.h"
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/nodes/shaderLink.h"
 #include "core/pluginPrefs.h"
@@ -286,7 +287,7 @@ TEST_F(EditsTest, SettingsFollowScriptsAndUndo) {
     constexpr Int32 kExposure = 3041;
     startInViewer();
     const auto engineExposure = [] {
-        return live().renderTarget->connectedNode(Lumora::Pin::imager)->getPinFloat(Lumora::Pin::exposure);
+        return engineContent->renderTarget->connectedNode(Lumora::Pin::imager)->getPinFloat(Lumora::Pin::exposure);
     };
     document->StartUndo();
     document->AddUndo(undo::UNDOTYPE_CHANGE, document);
@@ -551,7 +552,7 @@ TEST_F(EditsTest, AnotherDocumentIsLookedAtWithoutHarm) {
     EXPECT_EQ(liveSettings->getDoc(), other);
     for (Int32 i = 0; i < 3; ++i) press(viewerCommand::clayModes);
     const auto engineExposure = [] {
-        return live().renderTarget->connectedNode(Lumora::Pin::imager)->getPinFloat(Lumora::Pin::exposure);
+        return engineContent->renderTarget->connectedNode(Lumora::Pin::imager)->getPinFloat(Lumora::Pin::exposure);
     };
     const Float32 exposure = engineExposure();
     liveSettings->setByName("Ci", "exposure", true, 7);
@@ -604,7 +605,7 @@ TEST_F(EditsTest, NothingIsReadThatWasDeleted) {
     SetActiveDocument(next);
     CloseDocument(document);
     bench::settle();
-    EXPECT_EQ(live().activeDoc, nullptr);
+    EXPECT_EQ(engineContent->document, nullptr);
     EXPECT_EQ(matMngr->getCount(), 0);
     EXPECT_EQ(live().renderState, stateClosed);
     send(privateMessage::kernelChanged, kernelPathTracing, UInt64(-1));

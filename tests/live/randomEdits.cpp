@@ -1,6 +1,7 @@
 // Whatever is edited while the scene renders, in whatever order: the engine ends where a new send would.
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/nodes/parameter.h"
 #include "core/pluginPrefs.h"
@@ -528,7 +529,8 @@ protected:
 };
 
 TEST_P(RandomLookEdits, EndWhereANewSendWould) {
-    compareWithNewSends([&] { return editAtRandom(); }, [] { return EngineDescription().of(live().renderTarget); });
+    compareWithNewSends([&] { return editAtRandom(); },
+                        [] { return EngineDescription().of(engineContent->renderTarget); });
 }
 
 INSTANTIATE_TEST_SUITE_P(Sequences, RandomLookEdits, testing::Values(17, 36));

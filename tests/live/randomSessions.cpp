@@ -1,6 +1,7 @@
 // Somebody works for a while: documents come and go, final frames and exports begin and are broken off, the viewer is
 // closed, other plug-ins send messages. In between and at the end the engine has what a new send would bring.
 #include "core/dialogs.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "platform/host/rendering/pictureViewer.h"
 #include "settings/settings.h"
@@ -161,7 +162,7 @@ protected:
 
     static Bool isFollowing() {
         return isEngineFree() && (live().renderState == stateRendering || live().renderState == stateFinished) &&
-               live().showsActiveDocument() && !sendAborted && !renderErrorFlag;
+               showsActiveDocument() && !sendAborted && !renderErrorFlag;
     }
     static void follow() {
         bench::settle();
@@ -186,11 +187,11 @@ protected:
         if (pictureViewerBusy() || !isFollowing()) return; // final frames take the engine at any moment
         follow();
         if (!isFollowing()) return;
-        const std::string followed = EngineDescription().of(live().renderTarget);
+        const std::string followed = EngineDescription().of(engineContent->renderTarget);
         const std::vector<Int32> shown = finishedPicture();
         post(privateMessage::startRender, 0, 1);
         follow();
-        EXPECT_EQ(followed, EngineDescription().of(live().renderTarget)) << done;
+        EXPECT_EQ(followed, EngineDescription().of(engineContent->renderTarget)) << done;
         const std::vector<Int32> sent = finishedPicture();
         if (shown.empty() || sent.empty()) return;
         ASSERT_EQ(std::pair(shown[0], shown[1]), std::pair(sent[0], sent[1])) << done;
@@ -220,7 +221,7 @@ TEST_P(RandomSessions, EndWhereANewSendWould) {
     follow();
     ASSERT_TRUE(isFollowing()) << done << "\nowner " << Int32(getEngineOwner()) << ", state " << live().renderState
                                << ", aborted " << sendAborted << ", failed " << renderErrorFlag << ", shown "
-                               << live().showsActiveDocument();
+                               << showsActiveDocument();
     edit();
     compareWithNewSend(done);
 }

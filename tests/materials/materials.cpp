@@ -4,7 +4,6 @@
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineGraph.h"
 #include "core/flags.h"
-#include "core/liveRender.h"
 #include "core/pluginPrefs.h"
 #include "scene/sceneSend.h"
 #include "tests/materials/scene.h"
@@ -18,7 +17,7 @@ namespace {
 class Materials : public MaterialTest {
 protected:
     MatRecord* update(BaseMaterial* of) {
-        checkAndUpdate(manager, items);
+        checkAndUpdate(manager);
         return manager.findRecord(of);
     }
     Lumora::ApiItemArray items;
@@ -152,7 +151,7 @@ TEST_F(Materials, AnEditOfAnyShaderReachesItsMaterialOnlyAndOnce) {
     set(projection, 1387, cube);
     const MatRecord* record = update(material);
     EXPECT_EQ(manager.getCount(), 4);
-    EXPECT_FALSE(checkAndUpdate(manager, items));
+    EXPECT_FALSE(checkAndUpdate(manager));
 
     const auto convertedNodes = [&] { // each conversion ends with its material's evaluation
         std::vector<const Lumora::ApiItem*> nodes;
@@ -170,20 +169,20 @@ TEST_F(Materials, AnEditOfAnyShaderReachesItsMaterialOnlyAndOnce) {
         SCOPED_TRACE(shader->GetTypeName().ToUtf8());
         shader->SetParameter(DescID(edit.first), edit.second);
         Lumora::Testing::recordWrites(true);
-        EXPECT_TRUE(checkAndUpdate(manager, items));
+        EXPECT_TRUE(checkAndUpdate(manager));
         EXPECT_EQ(convertedNodes(), std::vector<const Lumora::ApiItem*>{record->apiMat});
         const auto writes = Lumora::Testing::recordedWrites();
         EXPECT_TRUE(std::ranges::count(writes, true, &Lumora::Testing::Write::changed));
-        EXPECT_FALSE(checkAndUpdate(manager, items));
+        EXPECT_FALSE(checkAndUpdate(manager));
     }
 
     cube->SetRelPos({1, 0, 0});
-    EXPECT_TRUE(checkAndUpdate(manager, items));
-    EXPECT_FALSE(checkAndUpdate(manager, items));
+    EXPECT_TRUE(checkAndUpdate(manager));
+    EXPECT_FALSE(checkAndUpdate(manager));
 
     // A count that moves without an edit is no edit.
     material->SetDirty(dirty::dirtyData);
-    EXPECT_FALSE(checkAndUpdate(manager, items));
+    EXPECT_FALSE(checkAndUpdate(manager));
 }
 
 TEST_F(Materials, DeletedOnesLeaveTheEngineAndLinksToThemAreEmpty) {
@@ -384,7 +383,7 @@ TEST_F(Materials, WhatAnUndoBringsBackShowsInAllThatUseIt) {
     set(user, 2517, noise);
     set(mix, 1271, material);
     const auto shown = [&](BaseMaterial* of, Pin pin) {
-        while (checkAndUpdate(manager, items)) continue;
+        while (checkAndUpdate(manager)) continue;
         return manager.findRecord(of)->apiMat->connectedNode(pin);
     };
     ASSERT_EQ(shown(user, Pin::diffuse)->type(), NodeType::noiseTexture);
@@ -407,12 +406,11 @@ protected:
     void SetUp() override {
         MaterialTest::SetUp();
         engineStarted = true;
-        liveController->activeDoc = document;
     }
 
-    static std::vector<std::string> send(Bool sideBySide) {
+    std::vector<std::string> send(Bool sideBySide) {
         pluginPrefs->multiThreadMaterials = sideBySide;
-        createMaterials();
+        createMaterials(document);
         std::vector<std::string> nodes;
         for (Int32 i = 0; i < matMngr->getCount(); ++i) nodes.push_back(describe(matMngr->getRecord(i)->outputNode));
         return nodes;

@@ -1,6 +1,7 @@
 // Previews of materials: pictures from a thread of their own, and the viewer's preview mode.
 #include "platform/host/rendering/previews.h"
 #include "catalogues/pluginIds.h"
+#include "core/engine/engineContent.h"
 #include "core/nodes/parameter.h"
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
@@ -152,7 +153,7 @@ TEST_F(PreviewThreadsTest, WhoAsksAtTheSameTimeGetsTheRightPictureOrNone) {
 }
 
 TEST_F(PreviewMode, OneMaterialTakesThePlaceOfTheScene) {
-    ApiNode* const scene = live().renderTarget;
+    ApiNode* const scene = engineContent->renderTarget;
     setMaterialPreviewMode(true, material);
     EXPECT_EQ(getPreviewMaterial(), material);
     ApiNode* preview = getPreviewRenderTarget();

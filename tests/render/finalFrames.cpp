@@ -3,6 +3,7 @@
 #include "core/commandIds.h"
 #include "core/dialogs.h"
 #include "core/engine/deviceManager.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/renderRegion.h"
 #include "core/flags.h"
@@ -95,7 +96,7 @@ TEST_F(FinalFrameThreadsTest, AFrameIsRenderedAndTheLiveRenderComesBack) {
     EXPECT_EQ(viewerPictures()[0].image->GetBw(), kFrameWidth);
     EXPECT_EQ(live().renderState, stateClosed);
     EXPECT_TRUE(isEngineFree());
-    EXPECT_EQ(live().activeDoc, document);
+    EXPECT_EQ(engineContent->document, document);
     EXPECT_EQ(std::pair(imageSize->getWidth(), imageSize->getHeight()), std::pair(kWidth, kHeight));
     startLive();
 }
@@ -173,7 +174,12 @@ TEST_F(FinalFrameThreadsTest, LaterFramesSendOnlyWhatChanges) {
 }
 
 TEST_F(FinalFrameThreadsTest, FramesMayBringDocumentsOfTheirOwn) {
+    constexpr Int32 kTurbidity = 1230;
     addMaterial("unused", {0, 0, 1}); // before the cube's, and without a record
+    BaseObject* sun = BaseObject::Alloc(objectType::light);
+    sun->SetParameter(lightParam::type, Int32(lightType::distant));
+    sun->MakeTag(pluginId::LumoraDayLightTag);
+    document->InsertObject(sun);
     options().SetBool(videoPostParam::leaveOutUnused, true);
     VideoPostStruct call;
     call.seqIndex = 2;
@@ -183,6 +189,7 @@ TEST_F(FinalFrameThreadsTest, FramesMayBringDocumentsOfTheirOwn) {
     for (Int32 frame = 0; frame < 3; ++frame) {
         SCOPED_TRACE(frame);
         AutoFree<BaseDocument> copy(static_cast<BaseDocument*>(document->GetClone(copyFlag::copyDocument)));
+        copy->GetFirstObject()->GetTag(pluginId::LumoraDayLightTag)->SetParameter(kTurbidity, 3.0 + frame);
         copy->ExecutePasses(nullptr, true, true, true, buildFlag::copyPasses);
         settings.setDoc(copy.get(), true);
         EXPECT_TRUE(startVpRender(copy.get(), &options(), &call, settings, 1, frame, 1, false));
@@ -192,13 +199,15 @@ TEST_F(FinalFrameThreadsTest, FramesMayBringDocumentsOfTheirOwn) {
         ASSERT_TRUE(own);
         EXPECT_EQ(own->GetDocument(), last.get());
         EXPECT_EQ(own->GetName(), String("red"));
+        const Lumora::ApiNode* sky = engineContent->renderTarget->connectedNode(Lumora::Pin::environment);
+        EXPECT_EQ(sky->connectedNode(Lumora::Pin::input)->getPinFloat(Lumora::Pin::skyTurbidity), 3 + frame);
     }
     VpRenderFinished();
 }
 
 TEST_F(FinalFrameThreadsTest, SamplesComeInStepsUpToTheLimit) {
     startLive();
-    Lumora::ApiNode* kernel = live().renderTarget->connectedNode(Lumora::Pin::kernel);
+    Lumora::ApiNode* kernel = engineContent->renderTarget->connectedNode(Lumora::Pin::kernel);
     kernel->setPinValue(Lumora::Pin::maxSamples, 250);
     options().SetInt32(videoPostParam::sampleStep, 0);
     EXPECT_FALSE(stepVpSamples(&options(), *liveSettings, true));
@@ -375,7 +384,7 @@ TEST_F(FinalFrameThreadsTest, WhatTheLiveRenderIsAskedForWaitsForItsNextStart) {
     });
     send(privateMessage::startRender, 0, 1);
     EXPECT_EQ(std::pair(imageSize->getWidth(), imageSize->getHeight()), std::pair(70, 50));
-    const Lumora::ApiNode* target = live().renderTarget;
+    const Lumora::ApiNode* target = engineContent->renderTarget;
     EXPECT_EQ(target->connectedNode(Lumora::Pin::kernel)->type(), Lumora::NodeType::pathTracingKernel);
     Bool isOn = false;
     Lumora::Int2 from, to;

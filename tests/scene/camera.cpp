@@ -2,6 +2,7 @@
 #include "scene/camera.h"
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/flags.h"
 #include "core/pluginPrefs.h"
@@ -27,7 +28,7 @@ protected:
         evaluate();
         updateCamera(liveSettings.get(), full);
     }
-    ApiNode& node() const { return *liveController->renderTarget->connectedNode(Pin::camera); }
+    ApiNode& node() const { return *engineContent->renderTarget->connectedNode(Pin::camera); }
     BaseTag* addTag() { return camera->MakeTag(pluginId::LumoraCameraTag); }
     static void set(BaseList2D* node, Int32 id, const GeData& value) { node->SetParameter(id, value); }
 };
@@ -112,7 +113,7 @@ TEST_F(Cameras, BakeTheWholeSurface) {
     texture->SetMaterial(material);
     const auto expectRegion = [&](const Float3& lowest, const Float3& size) {
         evaluate();
-        if (checkCameraUpdates()) updateCamera(liveSettings.get(), false);
+        if (checkCameraUpdates(document)) updateCamera(liveSettings.get(), false);
         expectNear(node().getPinFloat3(Pin::lowestCorner), lowest);
         expectNear(node().getPinFloat3(Pin::regionSize), size);
     };
@@ -153,8 +154,8 @@ TEST_F(Cameras, BringTheirOwnImagerAndPostProcessing) {
     set(tag, 1428, 5402);
     set(tag, 1521, 7.0);
     update();
-    const ApiNode* imager = liveController->renderTarget->connectedNode(Pin::imager);
-    const ApiNode* post = liveController->renderTarget->connectedNode(Pin::postProcessing);
+    const ApiNode* imager = engineContent->renderTarget->connectedNode(Pin::imager);
+    const ApiNode* post = engineContent->renderTarget->connectedNode(Pin::postProcessing);
     EXPECT_NE(imager->getPinFloat(Pin::exposure), 3);
     EXPECT_FALSE(post->getPinBool(Pin::postProcessingEnabled));
 
@@ -184,7 +185,7 @@ TEST_F(Cameras, GiveTheLutOfTheDocumentBack) {
     for (const Bool ofCamera : {false, true, false}) {
         set(tag, 1423, ofCamera);
         update();
-        const ApiNode* lut = liveController->renderTarget->connectedNode(Pin::imager)->inputNode(Pin::customLut);
+        const ApiNode* lut = engineContent->renderTarget->connectedNode(Pin::imager)->inputNode(Pin::customLut);
         ASSERT_TRUE(lut);
         EXPECT_EQ(lut->getString(Attribute::fileName), home.path + (ofCamera ? "/camera.cube" : "/own.cube"));
     }
@@ -215,9 +216,9 @@ TEST_F(Cameras, AreSentAgainAfterEachKindOfChange) {
     };
     for (std::size_t i = 0; i < std::size(kEdits); ++i) {
         kEdits[i]();
-        EXPECT_TRUE(checkCameraUpdates()) << i;
+        EXPECT_TRUE(checkCameraUpdates(document)) << i;
         update();
-        EXPECT_FALSE(checkCameraUpdates()) << i;
+        EXPECT_FALSE(checkCameraUpdates(document)) << i;
     }
 }
 
@@ -242,7 +243,7 @@ TEST_F(Cameras, SampleTheirWayThroughTheShutter) {
         root->updateTime(Float32(frame) / 25);
         EXPECT_NEAR(position->getFloat3(Attribute::value).x, frame, 1e-3);
     }
-    const ApiNode* shutter = liveController->renderTarget->connectedNode(Pin::animationSettings);
+    const ApiNode* shutter = engineContent->renderTarget->connectedNode(Pin::animationSettings);
     ASSERT_NE(shutter, nullptr);
     EXPECT_NEAR(shutter->getPinFloat(Pin::shutterTime), 2, 1e-5);
 
@@ -317,7 +318,7 @@ TEST_F(Cameras, ShowTheSceneAsTheHostDoes) {
     ApiNode* surroundings =
         ApiNode::create(NodeType::textureEnvironment, Lumora::ApiProjectManager::rootNodeGraph(), true);
     surroundings->createInternal(Pin::texture, NodeType::rgbSpectrum)->set(Attribute::value, Float3{1, 1, 1}, true);
-    liveController->renderTarget->connectTo(Pin::environment, surroundings);
+    engineContent->renderTarget->connectTo(Pin::environment, surroundings);
 
     const EnginePicture picture = render();
     // 60 units aside at a distance of 400 with an angle of 53 degrees: 0.3 of half the width.

@@ -1,6 +1,7 @@
 // Lights, skies and suns: their nodes, and what the picture shows of them.
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
+#include "core/engine/engineContent.h"
 #include "core/nodes/shaderLink.h"
 #include "plugins/objects/objectFactory.h"
 #include "scene/lights/lightCollector.h"
@@ -50,7 +51,7 @@ protected:
     // Of all that the engine renders.
     static std::vector<ApiNode*> reached(NodeType type) {
         Lumora::ApiItemArray items;
-        liveController->renderTarget->collectItemTree(items);
+        engineContent->renderTarget->collectItemTree(items);
         std::vector<ApiNode*> nodes;
         for (Lumora::ApiItem* item : items)
             if (ApiNode* node = item->toNode(); node && node->type() == type) nodes.push_back(node);
@@ -241,7 +242,7 @@ TEST_F(Lights, ComeGoAndStayAsTheyAre) {
 
 TEST_F(Lights, OfTheSkyFillTheirPins) {
     const auto environment = [](Pin pin) {
-        const ApiNode* output = liveController->renderTarget->connectedNode(pin);
+        const ApiNode* output = engineContent->renderTarget->connectedNode(pin);
         return output ? output->connectedNode(Pin::input) : nullptr;
     };
     send();
@@ -277,7 +278,7 @@ TEST_F(Lights, OfTheSkyFillTheirPins) {
     EXPECT_EQ(environment(Pin::environment)->type(), NodeType::textureEnvironment);
     sun->Remove();
     EXPECT_NE(look(), 0);
-    EXPECT_EQ(liveController->renderTarget->connectedNode(Pin::visibleEnvironment), nullptr);
+    EXPECT_EQ(engineContent->renderTarget->connectedNode(Pin::visibleEnvironment), nullptr);
 }
 
 TEST_F(Lights, OfASkyShowItsTexture) {
@@ -307,7 +308,7 @@ TEST_F(Lights, OfASkyShowItsTexture) {
     EXPECT_EQ(look(), 0);
 
     // The short rays of direct lighting take a texture of their own.
-    ApiNode* kernel = liveController->renderTarget->createInternal(Pin::kernel, NodeType::directLightingKernel);
+    ApiNode* kernel = engineContent->renderTarget->createInternal(Pin::kernel, NodeType::directLightingKernel);
     BaseShader* number = BaseShader::Alloc(pluginId::FloatTexture);
     tag->InsertShader(number);
     set(tag, 1163, BaseLink(number));

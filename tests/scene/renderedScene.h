@@ -1,6 +1,7 @@
 // A sent scene and its picture.
 #pragma once
 
+#include "core/engine/engineContent.h"
 #include "settings/settings.h"
 #include "tests/scene/sentScene.h"
 #include "tests/support/enginePicture.h"
@@ -19,7 +20,7 @@ protected:
 
     EnginePicture render() {
         using namespace Lumora;
-        ApiNode* target = liveController->renderTarget;
+        ApiNode* target = engineContent->renderTarget;
         target->connectedNode(Pin::filmSettings)->setPinValue(Pin::resolution, Int2{kSize, kSize});
         target->createInternal(Pin::kernel, NodeType::pathTracingKernel)->setPinValue(Pin::maxSamples, 64);
         return renderPicture(target, [](const auto& done) { return bench::waitUntil(done); });

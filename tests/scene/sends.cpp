@@ -1,6 +1,7 @@
 // Scenes as the engine gets them: by a send, and by the updates after it.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
+#include "core/engine/engineContent.h"
 #include "res/description/LumoraObjectTag.h"
 #include "scene/geometry/instanceCollector.h"
 #include "tests/scene/sentScene.h"
@@ -44,7 +45,7 @@ TEST_F(Sends, ThePictureShowsMeshesWhereTheHostHasThem) {
     quad->SetMl(turned());
     BaseObject* instance = addInstance(group, {300, 0, 0});
     send();
-    ApiNode* target = liveController->renderTarget;
+    ApiNode* target = engineContent->renderTarget;
     const ApiNode* film = target->connectedNode(Pin::filmSettings);
     const auto look = [&](const Matrix& place) {
         const auto toEngine = [](const Vector& v) {

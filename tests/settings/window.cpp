@@ -1,5 +1,6 @@
 // The settings window as a person works in it: every page, with its effect on picture, document, presets and options.
 #include "core/dialogs.h"
+#include "core/engine/engineContent.h"
 #include "core/log.h"
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
@@ -723,7 +724,7 @@ protected:
                     EXPECT_NEAR(record.GetFloat(id), stored->GetFloat(id), 1e-6) << id;
                 }
             }
-        if (!live().showsActiveDocument()) return;
+        if (!showsActiveDocument()) return;
         const std::string before = inEngine();
         liveSettings->applyKernelParams();
         liveSettings->ApplyCImager();

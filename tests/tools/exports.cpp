@@ -2,6 +2,7 @@
 #include "catalogues/nodes/tags.h"
 #include "core/commandIds.h"
 #include "core/dialogs.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/exportWish.h"
 #include "core/flags.h"
@@ -50,14 +51,14 @@ TEST_F(Exports, APackageHoldsEachFrame) {
 
     Lumora::ApiRootNodeGraph* package = Lumora::ApiRootNodeGraph::create(Lumora::kVersion);
     ASSERT_TRUE(package->importFromFile(file.GetString().ToUtf8().c_str(), Lumora::kVersion));
-    liveController->renderTarget = package->findFirstNode(NodeType::renderTarget);
+    engineContent->renderTarget = package->findFirstNode(NodeType::renderTarget);
     for (const Int32 frame : {0, 1, 2, 3}) {
         package->updateTime(Float32(frame) / Float32(fps()));
         const Points points = shownPoints();
         ASSERT_EQ(points.size(), 4U) << frame;
         EXPECT_EQ(points.front()[0], frame * 100 * 100) << frame; // hundredths
     }
-    liveController->renderTarget = nullptr;
+    engineContent->renderTarget = nullptr;
 }
 
 TEST_F(Exports, APictureOfEachFrameIsSaved) {

@@ -1,5 +1,6 @@
 // Mouse and keys in the live image.
 #include "catalogues/pluginIds.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/messages.h"
 #include "core/objects/camera.h"
@@ -113,7 +114,7 @@ TEST_F(ViewerInput, AnOrthographicCameraIsPannedAndMagnified) {
     camera->SetParameter(cameraParam::zoom, 5.0);
     EventAdd();
     ASSERT_TRUE(bench::waitUntil([&] {
-        const Lumora::ApiNode* lens = liveController->renderTarget->connectedNode(Lumora::Pin::camera);
+        const Lumora::ApiNode* lens = engineContent->renderTarget->connectedNode(Lumora::Pin::camera);
         return lens->getPinBool(Lumora::Pin::orthographic) && !isLagging();
     }));
     const Matrix before = camera->GetMg();
@@ -219,7 +220,7 @@ TEST_F(ViewerInput, AnObjectIsSelectedAndMoved) {
 
 TEST_F(ViewerInput, TheImageIsWorkedInWhileAnotherDocumentIsActive) {
     const auto getExposure = [] {
-        return liveController->renderTarget->connectedNode(Lumora::Pin::imager)->getPinFloat(Lumora::Pin::exposure);
+        return engineContent->renderTarget->connectedNode(Lumora::Pin::imager)->getPinFloat(Lumora::Pin::exposure);
     };
     const Float exposure = getExposure();
     view().zoomTo(2);
@@ -237,7 +238,7 @@ TEST_F(ViewerInput, TheImageIsWorkedInWhileAnotherDocumentIsActive) {
         answerPopup(entry);
         EXPECT_TRUE(bench::click(view(), middle, {.button = mouseChannel::mouseRight}));
         bench::settle();
-        EXPECT_EQ(liveController->getRenderedDocument(), document);
+        EXPECT_EQ(getRenderedDocument(), document);
         EXPECT_TRUE(bench::waitUntil([&] { return materialAt(middle) == materialOf(*cube); }));
     }
     EXPECT_NE(materialOf(*cube), red);

@@ -2,6 +2,7 @@
 #include "viewer/picking.h"
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
+#include "core/engine/engineContent.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "plugins/objects/volumeMedia.h"
@@ -161,7 +162,7 @@ TEST_F(Picking, FocusGoesToTheCamerasOfEngineAndHost) {
     Lumora::Testing::setPickHits({hit});
 
     EXPECT_TRUE(pickFocus(0, 0));
-    const ApiNode* lens = live().renderTarget->connectedNode(Pin::camera);
+    const ApiNode* lens = engineContent->renderTarget->connectedNode(Pin::camera);
     EXPECT_FALSE(lens->getPinBool(Pin::autoFocus));
     EXPECT_EQ(lens->getPinFloat(Pin::focalDepth), 2.5F);
     GeData value;

@@ -383,6 +383,7 @@ TEST_F(LiveViewerTest, ARegionIsDrawnWithTheMouse) {
 TEST_F(LiveViewerTest, AFinishedImageSaysThatItIsOfAnotherDocument) {
     liveSettings->setByCode({}, fourCC("LCKR"), false, 0); // as in the other one: the toolbar stays as it is
     liveSettings->setByName("DL", "maxsamples", false, 1);
+    pluginPrefs->renderStats = false; // measured times would stand there too
     sendScene();
     ASSERT_TRUE(
         bench::waitUntil([] { return liveController->renderState == stateFinished && !renderDlg->redrawPending; }));

@@ -1,13 +1,13 @@
 #include "viewer/images/backdrop.h"
 
-#include "core/liveRender.h"
+#include "core/engine/engineContent.h"
 
 #include <utility>
 
 using Lumora::ApiNode, Lumora::Pin;
 
 PictureForm describePicture(Int32 colorSpace, Int32 alphaType) {
-    const ApiNode* target = liveController->renderTarget;
+    const ApiNode* target = engineContent->renderTarget;
     const ApiNode* kernel = target ? target->connectedNode(Pin::kernel) : nullptr;
     // An environment that is kept shines in parts without opacity too, and would outshine the backdrop.
     if (kernel && kernel->getPinBool(Pin::keepEnvironment)) alphaType = Lumora::premultipliedAlpha::none;

@@ -1,6 +1,6 @@
 #include "viewer/images/imageManager.h"
 
-#include "core/liveRender.h"
+#include "core/engine/engineContent.h"
 #include "core/numberText.h"
 
 std::unique_ptr<ImageManager> imageManager;
@@ -10,7 +10,7 @@ RenderBuffer* ImageManager::add(const RenderBuffer::Request& request) {
     if (!buffer->StoreAllRenderPasses(request)) return nullptr;
     buffer->number = nextNumber++;
     buffer->name = "Image" + numberText(buffer->number);
-    buffer->describe(liveController->renderTarget);
+    buffer->describe(engineContent->renderTarget);
     if (buffers.size() >= kMost) buffers.erase(buffers.begin());
     return buffers.emplace_back(std::move(buffer)).get();
 }

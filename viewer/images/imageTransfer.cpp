@@ -1,5 +1,6 @@
 // The engine's image on its way into host bitmaps.
 #include "viewer/images/imageTransfer.h"
+#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/flags.h"
 #include "core/liveRender.h"
@@ -171,7 +172,7 @@ public:
             if (!object.hasPicture()) return nullptr;
             object.targetWidth = width;
             object.targetHeight = height - regions->frameBarsHeight;
-            if (object.isUpdated(liveController->getRenderedDocument())) pendingUpdateFlags |= updateOfLights;
+            if (object.isUpdated(getRenderedDocument())) pendingUpdateFlags |= updateOfLights;
             return &object;
         };
         background = find(*backgroundImage);
@@ -195,7 +196,7 @@ private:
 } // namespace
 
 Int32 getPremultipliedAlphaType() {
-    return getPrmInt(findRenderVideoPost(liveController->getRenderedDocument()), videoPostParam::premultipliedAlpha, 1);
+    return getPrmInt(findRenderVideoPost(getRenderedDocument()), videoPostParam::premultipliedAlpha, 1);
 }
 
 RenderBuffer::Request getViewerForm() {
@@ -239,7 +240,7 @@ Bool copyRenderToBitmap(BaseBitmap* target, const ImagePart& part) {
         return true;
     }
     const EngineClaim claim(EngineOwner::liveRender);
-    if (!canShow(claim) || !liveController->activeDoc) return false;
+    if (!canShow(claim) || !engineContent->document) return false;
     setTonemapping(getViewerForm());
     const GrabbedImage grabbed;
     const ApiRenderImage* image = grabbed.get();
@@ -296,7 +297,7 @@ Bool copyRenderToViewport(BaseBitmap* target) {
 Bool sendImageToCallback() {
     constexpr Int32 kNewImage = 1, kBitmap = 1, kKeepValues = 1 << 30;
     const EngineClaim claim(EngineOwner::liveRender);
-    if (!canShow(claim) || !liveController->activeDoc) return false;
+    if (!canShow(claim) || !engineContent->document) return false;
     if (ApiRenderEngine::asyncTonemapBufferType() != 1 || ApiRenderEngine::asyncTonemapColorSpace() != 1)
         ApiRenderEngine::setAsyncTonemapParams(1, false, 1, 0);
     const GrabbedImage grabbed;
