@@ -1,5 +1,6 @@
 #include "core/engineLock.h"
 
+#include "core/flags.h"
 #include "lumora.h"
 
 EngineLock engineLock;
@@ -42,4 +43,10 @@ void engineContinue(EngineLock& lock) {
 Bool engineIsPaused(EngineLock& lock) {
     const EngineGuard guard(lock);
     return guard && Lumora::ApiRenderEngine::isRenderingPaused();
+}
+
+void releaseEngine() {
+    if (engineIsPaused(engineLock)) engineContinue(engineLock);
+    if (renderFailureFlag) Lumora::ApiRenderEngine::resetRenderFailure();
+    renderFailureFlag = renderErrorFlag = false;
 }

@@ -41,3 +41,4 @@ void engineStop(EngineLock& lock);
 void enginePause(EngineLock& lock);
 void engineContinue(EngineLock& lock);
 Bool engineIsPaused(EngineLock& lock); // false when the lock cannot be had
+void releaseEngine();                  // from a pause or a failure

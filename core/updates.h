@@ -1,10 +1,15 @@
-// Scene updates: anybody says what may have changed; the check compares, and pushes only what did. GUI thread only.
-// Defined in live/updateManager.cpp.
+// The scene on its way into the engine, as everybody may ask for it and tell of it.
 #pragma once
 
 #include "c4d.h"
 
+namespace Lumora {
+class ApiRootNodeGraph;
+}
 class Settings;
+
+// ======== Scene updates, on the GUI thread: live/updateManager.cpp
+// Anybody says what may have changed; the check compares, and pushes only what did.
 
 enum UpdateFlag : Int32 {
     updateOfCamera = 1,
@@ -35,7 +40,26 @@ enum EngineChange : Int32 {
 // slow check begins the quick mode. True: something had changed.
 Bool RequestUpdate(Int32 flags, Bool dragTimed = false);
 
-void updateCamera(Settings* settings, Bool full); // in scene/camera.cpp
-
 // Serves what is due, once the engine shows what it got before. Comes with every message and timer tick.
 void checkASyncUpdates();
+
+// ======== What those below ask of scene/
+void initLumoraLive(); // starts the engine when it does not run; see engineStarted
+void updateCamera(Settings* settings, Bool full);
+// Of a package, at the time of the object's document; null: it cannot be read.
+Lumora::ApiRootNodeGraph* loadIvexGraph(BaseObject* object, const Filename& path);
+
+// ======== What the user sees of a send or an update: viewer/exportStatus.cpp
+enum ExportStatus : Int32 {
+    exportChecking = 1,
+    exportChecked,
+    exportCopying,
+    exportCollecting,
+    exportMaterials,
+    exportLights,
+    exportGeometry,
+    exportUpdating,
+    exportUpdated,
+};
+void setExportStatus(Int32 status, Int32 changes, Bool threaded); // status 0 repeats the present one
+void showExportText(const String& text);

@@ -12,13 +12,14 @@
 #include "core/log.h"
 #include "core/messages.h"
 #include "core/pluginPrefs.h"
+#include "core/updates.h"
 #include "materials/matManager.h"
 #include "materials/toHost/matConverter.h"
 #include "scene/camera.h"
 #include "scene/engineScene.h"
 #include "scene/lights/lightCollector.h"
-#include "scene/sceneSend.h"
 #include "settings/settings.h"
+#include "viewer/viewerSend.h"
 
 using namespace Lumora;
 
@@ -38,10 +39,9 @@ Bool saveScene(const Filename& file) {
 }
 
 void sendForFile() {
-    liveController->setRenderState(stateExporting);
-    deviceManager->restoreDeviceStates(liveController->renderState);
+    deviceManager->restoreDeviceStates(liveController->getRenderState());
     liveSettings->showPictureAgain();
-    liveController->SendAndStartRender(GetActiveDocument(), false, nullptr);
+    sendToViewer(GetActiveDocument());
 }
 
 ApiNodeGraph* findGraphOf(const BaseMaterial* material) {
@@ -85,7 +85,7 @@ void exportStandaloneScene(const String& suffix) {
         editInStandalone(file.GetString());
     liveController->setRenderState(wasLive ? stateRendering
                                            : stateIdle); // the live render goes on, and follows edits again
-    liveController->setExportStatus(exportUpdated, 0, false);
+    setExportStatus(exportUpdated, 0, false);
     if (wasLive) requestApiUpdate("EXPORTED");
 }
 
@@ -94,7 +94,7 @@ void loadStandaloneScene() {
     Filename file;
     if (!liveController->claimForUser() || !FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::LOAD, "Load", file, "lms"))
         return;
-    if (!engineStarted) liveController->initLumoraLive();
+    if (!engineStarted) initLumoraLive();
     ApiRootNodeGraph* scene = engineStarted ? ApiRootNodeGraph::create(kVersion) : nullptr;
     if (!scene) return;
     if (scene->importFromFile(file.GetString().ToUtf8().c_str(), kVersion)) {
@@ -117,7 +117,7 @@ void editInStandalone(const String& name) {
         if (!claim) return;
         sendForFile();
         liveController->setRenderState(stateIdle);
-        liveController->setExportStatus(exportUpdated, 0, false);
+        setExportStatus(exportUpdated, 0, false);
         if (!ApiRenderEngine::getRenderTargetNode()) return; // cancelled, or failed
     }
     if (name.IsEmpty() && !saveScene(file)) return;

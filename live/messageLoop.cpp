@@ -35,6 +35,7 @@
 #include "scene/engineScene.h"
 #include "scene/geometry/instanceCollector.h"
 #include "scene/liveUpdates.h"
+#include "scene/statistics.h"
 #include "settings/documentChange.h"
 #include "settings/settings.h"
 #include "settings/tables/tables.h"
@@ -45,6 +46,7 @@
 #include "viewer/region.h"
 #include "viewer/renderDialog.h"
 #include "viewer/viewerLists.h"
+#include "viewer/viewerSend.h"
 
 #include <algorithm>
 #include <cmath>
@@ -108,7 +110,7 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
     followDocumentSettings(*liveSettings); // the send reads them, and no later look would tell the windows
     applyNotes();
     prepareViewer(intoViewport != 0, keepSize != 0);
-    live.setExportStatus(exportCopying, 0, false);
+    setExportStatus(exportCopying, 0, false);
     live.setRenderState(stateExporting);
     setViewerTimers(pluginPrefs->liveRefreshMs);
     const Sending sending(live);
@@ -124,10 +126,9 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
     imageSize->followSize();
     forgetHookView();
     instanceCollector->reuseLinkedMeshes = pluginPrefs->sharedMeshInstances;
-    deviceManager->restoreDeviceStates(live.renderState);
+    deviceManager->restoreDeviceStates(live.getRenderState());
 
-    live.SendAndStartRender(document, false, nullptr);
-    if (renderErrorFlag || sendAborted || live.renderState != stateExporting) return true;
+    if (!sendToViewer(document) || renderErrorFlag) return true;
     const Float64 start = GeGetMilliSeconds();
     ApiUpdate("STARTRENDER");
     logPrint("Api update time: " + String::FloatToString(GeGetMilliSeconds() - start) + " ms.");
@@ -140,7 +141,7 @@ Bool restartRender(lumoraLive& live, Value, Value) {
     {
         const EngineClaim claim = live.claimForUser();
         if (!claim.isOutermost() || !engineContent->renderTarget) return true;
-        live.releaseEngine();
+        releaseEngine();
         if (!sendAborted) {
             if (!ApiRenderEngine::setRenderTargetNode(engineContent->renderTarget))
                 logMsg(LOG_RENDER, "renderTarget FALSE");
@@ -176,7 +177,7 @@ Bool endLayout(lumoraLive&, Value isLayout, Value) {
 
 // ---- Kernel
 
-Bool setKernel(lumoraLive& live, Value kernel, Value channel) {
+Bool setKernel(lumoraLive&, Value kernel, Value channel) {
     if (Int32(channel) != -1) {
         liveSettings->showFact(Int32(channel));
     } else {
@@ -186,7 +187,7 @@ Bool setKernel(lumoraLive& live, Value kernel, Value channel) {
     liveSettings->writeToDoc(allParts);
     liveSettings->fillDialog(settingsDlg.get());
     const EngineClaim claim(EngineOwner::liveRender);
-    if (live.renderState == stateNotInit || !claim || !showsActiveDocument()) return true; // the next start applies it
+    if (!engineStarted || !claim || !showsActiveDocument()) return true; // the next start applies it
     liveSettings->checkKernel();
     liveSettings->applyKernelParams();
     liveSettings->ApplyCImager();
@@ -198,7 +199,7 @@ Bool setKernel(lumoraLive& live, Value kernel, Value channel) {
 
 // What is only looked at is no step to undo.
 Bool setRenderMode(lumoraLive& live, Value index, Value) {
-    if (live.renderState == stateNotInit) return true;
+    if (!engineStarted) return true;
     if (index < std::size(kRenderModes)) {
         const RenderMode& mode = kRenderModes[index];
         shownPass->asAlpha = mode.alpha;
@@ -235,9 +236,9 @@ Bool changeDevices(lumoraLive& live, Value, Value) {
 
 // ---- Materials
 
-Bool addMaterial(lumoraLive& live, Value address, Value) {
+Bool addMaterial(lumoraLive&, Value address, Value) {
     if (materialConvertBusy) return true;
-    if (live.renderState == stateNotInit) return false;
+    if (!engineStarted) return false;
     if (matMngr->busy) return true;
     auto* material = reinterpret_cast<BaseMaterial*>(std::uintptr_t(address));
     BaseDocument* document = GetActiveDocument();
@@ -336,8 +337,8 @@ Bool note(lumoraLive&, Value, Value) {
     return true;
 }
 
-Bool updateEngine(lumoraLive& live, Value, Value) {
-    if (live.renderState != stateNotInit) requestApiUpdate("Core1");
+Bool updateEngine(lumoraLive&, Value, Value) {
+    if (engineStarted) requestApiUpdate("Core1");
     return true;
 }
 
@@ -421,7 +422,7 @@ constexpr Handler kHandlers[] = {
     {privateMessage::devicesChanged2, changeDevices},
     {privateMessage::devicesChanged3, changeDevices},
     {privateMessage::readDevices, readDevices},
-    {privateMessage::startEngine, call<&Live::initLumoraLive>},
+    {privateMessage::startEngine, call<initLumoraLive>},
     {privateMessage::reloadPackage, reloadPackage, true},
     {privateMessage::sceneInfo, call<showSceneInfo>, true},
     {privateMessage::engineUpdate, updateEngine},
@@ -471,7 +472,7 @@ void reportFailure(lumoraLive& live) {
     if (getEngineOwner() == EngineOwner::finalFrames)
         ApiRenderEngine::stopRendering(); // the render thread sees the flags, and clears up itself
     else
-        live.logRenderStatistics(1);
+        logRenderStatistics(sceneFigures);
     live.setRenderState(stateIdle);
     if (!pluginPrefs->showCudaErrors) return;
     Lumora::ApiLogManager::openLumoraLogWindow();
@@ -495,6 +496,15 @@ void exportPackage() {
     exportAnimatedIVEX(exportWish->path);
 }
 
+// The engine has a new one.
+void followImage(const lumoraLive& live) {
+    if (live.renderState < stateRendering) return;
+    if (firstImagePending.exchange(false)) logRenderStatistics(memoryFigures);
+    if (pluginPrefs->viewportRenderRefresh == 0) return;
+    viewportImagePending = true;
+    DrawViews(drawFlag::redrawInDrag);
+}
+
 // The engine still adds samples to an image that the viewer took for finished.
 void followSamples(lumoraLive& live) {
     Float32 done = 0;
@@ -506,12 +516,12 @@ void followSamples(lumoraLive& live) {
 } // namespace
 
 Bool LiveMessageData::CoreMessage(Int32 id, const BaseContainer& message) {
-    if (id == privateMessage::newImage) newImagePosted = false;
+    const Bool isImageNew = id == privateMessage::newImage && newImagePosted.exchange(false);
     if (!liveController || moduleClosing || id == coreMessage::message1040060 || id == coreMessage::messageUpdc)
         return false;
     lumoraLive& live = *liveController;
     if (!engineStarted && exportWish->pending) {
-        live.initLumoraLive();
+        initLumoraLive();
         if (!engineStarted) return false;
     }
     checkVersions();
@@ -519,6 +529,7 @@ Bool LiveMessageData::CoreMessage(Int32 id, const BaseContainer& message) {
     followActiveDocument();
     if (id == coreMessage::documentRecalculated && engineStarted) exportPackage();
     followSamples(live);
+    if (isImageNew) followImage(live);
     live.showStateName();
 
     const auto handler = std::ranges::find(kHandlers, id, &Handler::id);

@@ -1,44 +1,25 @@
-// Starting, pausing, stopping and resetting the render.
+// What the user sees of the live render, and its pause and end.
 #include "core/dialogs.h"
-#include "core/engine/apiUpdate.h"
 #include "core/engine/deviceManager.h"
-#include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
-#include "core/engine/enginePin.h"
 #include "core/engine/graphCache.h"
-#include "core/engine/network.h"
 #include "core/engine/packages.h"
 #include "core/engineLock.h"
-#include "core/flags.h"
 #include "core/liveRender.h"
 #include "core/log.h"
 #include "core/messages.h"
 #include "core/numberText.h"
-#include "core/objects/document.h"
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
 #include "materials/matManager.h"
-#include "materials/moGraphCache.h"
-#include "nodeEditor/nodeEditorDialog.h"
-#include "scene/camera.h"
 #include "scene/engineScene.h"
-#include "scene/geometry/instanceCollector.h"
-#include "scene/imageObject.h"
-#include "scene/lights/environmentLinker.h"
-#include "scene/lights/lightCollector.h"
-#include "scene/motion/motionProcessor.h"
-#include "scene/sceneDrop.h"
 #include "scene/sceneSend.h"
-#include "settings/colorManagement.h"
-#include "settings/lutFile.h"
-#include "settings/settings.h"
-#include "viewer/imageSize.h"
-#include "viewer/region.h"
 #include "viewer/renderDialog.h"
+#include "viewer/viewerSend.h"
 
 #include <limits>
 
-using Lumora::ApiNode, Lumora::ApiRenderEngine, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+using Lumora::ApiRenderEngine;
 
 // ---- State
 
@@ -61,6 +42,33 @@ void lumoraLive::showSending(Bool on) {
     if (toolbarDlg) toolbarDlg->setExportingState(on);
 }
 
+Int32 lumoraLive::getRenderState() const {
+    return engineStarted && renderState == stateNotInit ? Int32(stateReady) : renderState.load();
+}
+
+void lumoraLive::showStateName() {
+    static constexpr const char* kNames[] = {"NOTINIT",   "READY",    "IDLE", "EXPORTING",
+                                             "RENDERING", "FINISHED", "IDLE"}; // the last one: was reset
+    if (!engineStarted || !renderDlg) return;
+    const Int32 state = getRenderState();
+    if (getEngineOwner() == EngineOwner::finalFrames)
+        stateName = "PICTURE VIEWER"; // whose state it is
+    else if (state >= stateNotInit && state <= stateClosed)
+        stateName = kNames[state - stateNotInit];
+    renderDlg->showStateName(stateName);
+}
+
+Bool lumoraLive::showGpuInfo() {
+    String text;
+    for (Int32 i = 0; engineStarted && i < ApiRenderEngine::getDeviceCount(); ++i) {
+        const Lumora::MemoryUsage memory = ApiRenderEngine::getMemoryUsage(i);
+        text += String(ApiRenderEngine::getDeviceName(i)) + "\n    " + formatBytes(memory.free) + " of " +
+                formatBytes(memory.total) + " are free\n";
+    }
+    MessageDialog(text.IsEmpty() ? String("The render engine has no devices.") : text);
+    return true;
+}
+
 EngineClaim lumoraLive::claimForUser() {
     EngineClaim claim(EngineOwner::liveRender);
     if (const char* owner = claim ? nullptr : describeEngineOwner()) {
@@ -68,82 +76,6 @@ EngineClaim lumoraLive::claimForUser() {
         SpecialEventAdd(privateMessage::newImage); // the viewer says it too
     }
     return claim;
-}
-
-// ---- Send
-
-namespace {
-
-void loadImages(BaseDocument* document) {
-    const Lumora::Int2 size = imageSize->getImageSize();
-    for (ImageObject* image : {&*foregroundImage, &*backgroundImage}) {
-        image->targetWidth = size.x;
-        image->targetHeight = size.y;
-        image->reload(document);
-    }
-}
-
-} // namespace
-
-void lumoraLive::SendAndStartRender(BaseDocument* document, Bool mergeAll, Settings* settings) {
-    const Bool isFinal = getEngineOwner() == EngineOwner::finalFrames;
-    releaseEngine();
-    if (static Bool isFirst = true; std::exchange(isFirst, false))
-        logPrint(CheckLib(hostLibrary::fumeLibrary) ? "FumeFX library initialised."
-                                                    : "FumeFx library initialisation error!");
-    setRenderState(stateExporting);
-    cancelExport = false;
-    pendingUpdateFlags = 0; // the send brings all; edits from here on are new
-    inDragEnabled = true;
-    initLumoraLive();
-    if (!engineStarted) {
-        CallCommand(hostCommand::command430000731);
-        return setRenderState(stateFinished);
-    }
-    if (!isFinal) liveColors->updateOcioView();
-    if (!deviceManager->checkSupportedDevice()) {
-        renderErrorFlag = true;
-        return setRenderState(stateFinished);
-    }
-    updateCount = 0;
-    if (!settings) settings = liveSettings.get();
-    settings->applySubSampleMode();
-    prepareNetRendering();
-    if (!isFinal) {
-        firstImagePending = true;
-        expectedLevel = 0;
-    }
-    if (clayMode != ApiRenderEngine::clayMode()) ApiRenderEngine::setClayMode(clayMode);
-    ElapsedTimer timer;
-    timer.restart();
-
-    engineContent->document = document;
-    if (document) sceneScale = Float32(getDocUnitScale(document));
-    SpecialEventAdd(privateMessage::refreshToolbars);
-    try {
-        sendSceneToLumoraRender(document, mergeAll, *settings);
-    } catch (const std::exception& reason) {
-        dropScene(reason);
-    }
-    if (sendAborted) {
-        logStatus("Render Breaked....");
-        return setRenderState(stateFinished);
-    }
-    loadImages(document);
-    updateCamera(settings, true);
-    if (!ApiRenderEngine::setRenderTargetNode(engineContent->renderTarget)) {
-        logPrint("renderTarget FALSE");
-        cancelExport = renderErrorFlag = renderFailureFlag = true;
-        return setRenderState(stateFinished);
-    }
-    if (!isFinal && renderDlg && renderDlg->IsOpen()) applyRegions(renderDlg->GetPixelRatio()); // on the new target
-    logStatus("Update started");
-    if (renderErrorFlag) logStatus("Render Error");
-    timer.stop();
-    const String time = "Total export Time = " + String::FloatToString(timer.elapsed) + " ms";
-    logMsg(LOG_RENDER, time);
-    logStatus(time);
-    SpecialEventAdd(privateMessage::refreshToolbars);
 }
 
 // ---- Stop, pause, reset
@@ -156,12 +88,6 @@ void lumoraLive::StopRender() {
     ApiRenderEngine::stopRendering();
     Lumora::ApiNetRenderManager::enable(false);
     setRenderState(stateIdle);
-}
-
-void lumoraLive::releaseEngine() {
-    if (engineIsPaused(engineLock)) engineContinue(engineLock);
-    if (renderFailureFlag) ApiRenderEngine::resetRenderFailure();
-    renderFailureFlag = renderErrorFlag = false;
 }
 
 void lumoraLive::PauseRender(Bool pause) {
@@ -183,6 +109,7 @@ void lumoraLive::clearEngine() {
     ApiRenderEngine::stopRendering(); // also when others hold the lock for long
     dropPackages();
     matMngr->clear();
+    showWholeScene();
     ResetAndInit(false, false);
     engineScene->unlinkObjects();
     clearGraphCache();
@@ -208,64 +135,4 @@ void lumoraLive::endLiveRender() {
     clearEngine();
     Lumora::ApiProjectManager::resetProject();
     expectedLevel = std::numeric_limits<UInt64>::max(); // a new viewer shows nothing before the next send
-}
-
-// What the viewer shows alone is the GUI thread's: final frames show all, and leave it as it is.
-static void showSceneAgain() {
-    if (getEngineOwner() == EngineOwner::finalFrames) return;
-    setMaterialPreviewMode(false, nullptr);
-    if (g_nodeEditorDialog) g_nodeEditorDialog->disableSolo();
-}
-
-void lumoraLive::ResetAndInit(Bool createDefaults, Bool keepGraph) {
-    logMsg(LOG_RENDER, "ResetAndInit " + numberText(createDefaults));
-    ApiRenderEngine::setRenderTargetNode(nullptr);
-    engineContent->renderTarget = nullptr;
-    showSceneAgain();
-    sendAborted = moduleClosing.load();
-    restartLinkIDs();
-    customLuts->lastFile = customLuts->lastCustom = Filename();
-    backgroundImage->reset();
-    foregroundImage->reset();
-    for (const auto& [linker, isSecond] : {std::pair(envLinker.get(), false), std::pair(envLinker2.get(), true)}) {
-        if (!linker) continue;
-        linker->setTargetPin(isSecond);
-        linker->reset();
-    }
-    instanceCollector->clear();
-    if (!keepGraph) lightCollector->clear();
-    engineScene->particleManager.clear();
-    moGraphCache->clear();
-    logStatus("RESET PROJECT");
-    if (!keepGraph) Lumora::ApiProjectManager::rootNodeGraph()->clear();
-    logStatus("Init defaults");
-    if (createDefaults) createLumoraDefaults();
-    ResetCaches(keepGraph);
-    logMsg(LOG_RENDER, "ResetAndInit [OK]\n");
-}
-
-void lumoraLive::ResetCaches(Bool keepLights) {
-    writeLog(LOG_RENDER, true, "ResetCaches");
-    sceneLights->clear();
-    if (!keepLights) lightCollector->clear();
-    motionProcessor->clear();
-    writeLog(LOG_RENDER, false, " [OK]\n");
-}
-
-void lumoraLive::createLumoraDefaults() {
-    const Lumora::Int2 size = imageSize->getImageSize();
-    writeLog(LOG_RENDER, true,
-             "createLumoraDefaults  resolution=" + numberText(size.x) + "*" + numberText(size.y) + "\n");
-    Lumora::ApiNodeGraph* graph = Lumora::ApiProjectManager::rootNodeGraph();
-    ApiNode* target = ApiNode::create(NodeType::renderTarget, graph, true);
-    engineContent->renderTarget = target;
-    if (!target) return;
-    target->createInternal(Pin::animationSettings, NodeType::animationSettings);
-    matMngr->defaultMat = ApiNode::create(NodeType::diffuseMaterial, graph, true);
-    MatManager::setColorPin(matMngr->defaultMat, Pin::diffuse, Vector(0.8));
-    if (ApiNode* camera = target->inputNode(Pin::camera)) {
-        setPin(*camera, Pin::target, Vector());
-        setPin(*camera, Pin::position, Vector(4, 1, 0));
-    }
-    if (ApiNode* film = target->connectedNode(Pin::filmSettings)) setPin(*film, Pin::resolution, size);
 }

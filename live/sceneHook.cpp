@@ -54,7 +54,7 @@ private:
 Bool startPendingExport(Int32 messageType) {
     constexpr Int32 kDocumentReady = 7;
     if (!exportWish->pending) return false;
-    if (!engineStarted) liveController->initLumoraLive();
+    if (!engineStarted) initLumoraLive();
     const BaseDocument* document = GetActiveDocument();
     if (!engineStarted || (messageType != kDocumentReady && !noGui) || !document || !document->GetFirstObject())
         return false;

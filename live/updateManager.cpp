@@ -19,11 +19,11 @@
 #include "scene/liveUpdates.h"
 #include "scene/motion/shutterSettings.h"
 #include "scene/sceneChange.h"
-#include "scene/sceneDrop.h"
 #include "scene/sceneSend.h"
 #include "settings/settings.h"
 #include "viewer/previewMode.h"
 #include "viewer/renderDialog.h"
+#include "viewer/viewerSend.h"
 #include "viewer/viewerState.h"
 
 #include <algorithm>
@@ -129,7 +129,7 @@ Bool canFollow(Int32 served) {
 Int32 checkAllUpdates(Int32 served) {
     if (logMask) logMsg(LOG_RENDER, "checkAllUpdates(flags=" + updateFlagsText(pendingUpdateFlags));
     BaseDocument* sent = engineContent->document;
-    ++liveController->updateCount;
+    ++engineScene->updateCount;
     Int32 changes = 0;
     for (const Step& step : kSteps) {
         if (!isDue(step, served)) continue;
@@ -140,12 +140,12 @@ Int32 checkAllUpdates(Int32 served) {
 }
 
 void showUpdate(Int32 changes, Bool asyncPath) {
-    liveController->setExportStatus(exportUpdating, changes, true);
+    setExportStatus(exportUpdating, changes, true);
     requestApiUpdate("ProcessUpdate");
     const Float refresh = pluginPrefs->viewportRenderRefresh;
     if (asyncPath) {
         if (renderDlg) renderDlg->redrawPending = true;
-        refreshViewportRender();
+        if (refresh != 0 && liveController->viewportRendering) DrawViews(drawFlag::redrawLive);
     } else if (refresh != 0 && ViewportRefreshDue(Int32(refresh))) {
         viewportImagePending = true;
         DrawViews(drawFlag::redrawInDrag);
@@ -198,6 +198,7 @@ static Bool followEdits(Int32 flags, Bool asyncPath, Bool dragTimed) {
     try {
         changes = checkAllUpdates(served);
     } catch (const std::exception& reason) {
+        showWholeScene();
         dropScene(reason);
         liveController->setRenderState(stateFinished);
     }

@@ -9,6 +9,7 @@
 #include "core/log.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
+#include "core/updates.h"
 #include "gui/bitmapTools.h"
 #include "gui/sharedIcons.h"
 #include "materials/matManager.h"
@@ -83,14 +84,14 @@ Bool MakePreview(Lumora::ApiNode* node, BaseBitmap* bitmap, Int32 previewType, I
 
 Bool isEngineReady() {
     if (!liveController) return false;
-    if (!engineStarted) liveController->initLumoraLive();
+    if (!engineStarted) initLumoraLive();
     if (!engineStarted) return false;
     if (deviceManager->renderDeviceCount() == 0) deviceManager->followChoice();
     return Lumora::ApiRenderEngine::getDeviceCount() > 0 && deviceManager->renderDeviceCount() > 0;
 }
 
 Bool isEngineBusy() {
-    return liveController->renderState == stateNotInit || !isEngineFree() || !matMngr || matMngr->busy;
+    return !engineStarted || !isEngineFree() || !matMngr || matMngr->busy;
 }
 
 // ---- Materials

@@ -19,7 +19,7 @@ enum StateEntry : Int32 { stateMessage = 2, renderStateEntry = 1, versionEntry =
 void reportState(ExternalCallback callback) {
     if (!callback) return;
     BaseContainer state;
-    state.SetInt32(renderStateEntry, liveController->renderState);
+    state.SetInt32(renderStateEntry, liveController->getRenderState());
     if (liveSettings) state.SetInt32(versionEntry, kModuleVersion);
     callback(stateMessage, &state);
 }

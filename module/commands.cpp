@@ -105,7 +105,7 @@ Bool readSettings() {
 // The viewer tells when it does not start.
 Bool startEngine() {
     if (!liveController || engineStarted) return true;
-    liveController->initLumoraLive();
+    initLumoraLive();
     return engineStarted || liveController->Execute(nullptr, nullptr);
 }
 

@@ -6,6 +6,7 @@
 #include "core/flags.h"
 #include "core/liveRender.h"
 #include "core/log.h"
+#include "core/updates.h"
 #include "gui/nodeChoice.h"
 #include "live/documentSwitch.h"
 #include "materials/osl/codeEditor.h"
@@ -131,7 +132,7 @@ std::pair<Int32, Int32> makeViewer() {
 }
 
 Bool makeEngineReady() {
-    if (!engineStarted) liveController->initLumoraLive();
+    if (!engineStarted) initLumoraLive();
     return engineStarted;
 }
 
@@ -223,7 +224,7 @@ void closeAllWindows() {
 Bool InitFromRestoreLayout() {
     logMsg(LOG_RENDER, "InitFromRestoreLayout");
     if (isEngineLent()) return false;
-    liveController->initLumoraLive();
+    initLumoraLive();
     followActiveDocument(); // whose settings the windows show
     return true;
 }

@@ -9,6 +9,7 @@
 #include "core/numberText.h"
 #include "core/objects/document.h"
 #include "core/ocioLabel.h"
+#include "core/updates.h"
 #include "plugins/pictureButtons.h"
 #include "render/videoPost.h"
 #include "res/description/VPrenderer.h"
@@ -173,7 +174,7 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
     addCycle(colorChoice, outputGroup, "Color space", spaces,
              "Of the picture and its passes: sRGB is for screens, the others are for compositing.");
     if (liveController && !engineStarted && options.GetInt32(colorChoice) == colorOcio)
-        liveController->initLumoraLive(); // which knows the looks
+        initLumoraLive(); // which knows the looks
     BaseContainer looks;
     looks.SetString(1, "None");
     for (std::size_t i = 0; i < liveColors->getLooks().size(); ++i)

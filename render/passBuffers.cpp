@@ -6,6 +6,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
 #include "core/numberText.h"
+#include "core/updates.h"
 #include "render/videoPost.h"
 #include "res/description/VPrenderer.h"
 #include "settings/colorManagement.h"
@@ -19,7 +20,7 @@ using namespace videoPostParam;
 namespace {
 
 String getOcioLook(const BaseContainer& options) {
-    if (!engineStarted) liveController->initLumoraLive(); // which knows the looks
+    if (!engineStarted) initLumoraLive(); // which knows the looks
     const Int32 choice = options.GetInt32(ocioLook);
     const std::vector<String>& looks = liveColors->getLooks();
     if (choice <= 1) return {};

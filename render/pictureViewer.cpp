@@ -33,6 +33,7 @@
 #include "scene/motion/pvAnalysis.h"
 #include "scene/motion/shutterSettings.h"
 #include "scene/sceneSend.h"
+#include "scene/statistics.h"
 #include "settings/settings.h"
 #include "viewer/imageSize.h"
 #include "viewer/region.h"
@@ -44,7 +45,6 @@ using Lumora::ApiNode, Lumora::ApiRenderEngine, Lumora::Pin;
 namespace {
 
 enum AnalysisMode : Int32 { analyzeNothing, moveEverything, analyzeFrames };
-constexpr Int32 kAllStatistics = 3;
 
 // ---- What is kept from the first frame to the last
 
@@ -99,12 +99,13 @@ private:
 };
 
 Bool FrameSend::sendAll(Int32 analysisMode, Bool fullSend, Bool updateEngine) {
-    ++liveController->updateCount;
+    ++engineScene->updateCount;
     if (pvAnalysis->isOn) analyze(analysisMode);
     engineScene->resetGroups();
     setEngineRenderRegion(false, {0, 0}, {0, 0}, 0);
-    liveController->SendAndStartRender(sequence->document, fullSend, &settings);
-    if (isCancelled() || renderErrorFlag) {
+    liveController->setRenderState(stateExporting);
+    const Bool isSent = SendAndStartRender(sequence->document, fullSend, settings, imageSize->getImageSize());
+    if (!isSent || isCancelled() || renderErrorFlag) {
         ApiRenderEngine::setRenderTargetNode(nullptr);
         return false;
     }
@@ -115,7 +116,7 @@ Bool FrameSend::sendAll(Int32 analysisMode, Bool fullSend, Bool updateEngine) {
         if (!ApiUpdate("SendAndStartRender")) return false;
         waitForImage();
     }
-    if (!renderFailureFlag) liveController->logRenderStatistics(kAllStatistics);
+    if (!renderFailureFlag) logRenderStatistics(sceneFigures | memoryFigures);
     logDevices();
     return true;
 }
@@ -124,7 +125,7 @@ Bool FrameSend::sendChanges(Float64 frame, Bool updateEngine) {
     BaseDocument* document = sequence->document;
     liveController->setRenderState(stateExporting);
     cancelExport = false;
-    ++liveController->updateCount;
+    ++engineScene->updateCount;
     engineContent->document = document;
     matMngr->busy = true;
     matMngr->setDocument(document);
@@ -153,7 +154,7 @@ Bool FrameSend::sendChanges(Float64 frame, Bool updateEngine) {
         if (!ApiUpdate("startVpRender")) return false;
         waitForImage();
     }
-    if (!renderFailureFlag) liveController->logRenderStatistics(kAllStatistics);
+    if (!renderFailureFlag) logRenderStatistics(sceneFigures | memoryFigures);
     times->update.stop();
     logDevices();
     liveController->setRenderState(stateRendering);
@@ -203,7 +204,7 @@ void FrameSend::waitForImage() const {
         if (renderFailureFlag || ApiRenderEngine::getRenderImageChangeLevel() >= level) return true;
         if (const Float64 now = GeGetMilliSeconds(); now >= nextStatus) {
             nextStatus = now + kStatusEvery;
-            liveController->setExportStatus(exportUpdating, 0, true);
+            setExportStatus(exportUpdating, 0, true);
             logMsg(LOG_RENDER, "LVL:" + numberText(ApiRenderEngine::getRenderImageChangeLevel()) + " " +
                                    numberText(level) + "  " + numberText(deviceManager->renderDeviceCount()));
         }
@@ -226,7 +227,7 @@ Bool initVpRender(BaseDocument* document, const BaseContainer* videoPost, Int32 
                                              [&] { return moduleClosing || (thread && thread->TestBreak()); });
     if (!claim) return false;
     imageSize->setFinalSize(newWidth, newHeight);
-    liveController->initLumoraLive();
+    initLumoraLive();
     if (!engineStarted) return false; // and nobody will call for the end of this render
     *sequence = {.claim = std::move(claim),
                  .document = document,
@@ -272,7 +273,7 @@ Bool startVpRender(BaseDocument* document, const BaseContainer* videoPost, Video
     logPrint("FRAME:" + String::FloatToString(frame) + " fps:" + String::FloatToString(document->GetFps()));
     if (sequence->isFirstFrame)
         sequence->usesAllDevices ? deviceManager->enableAllRenderDevices()
-                                 : deviceManager->restoreDeviceStates(liveController->renderState);
+                                 : deviceManager->restoreDeviceStates(liveController->getRenderState());
 
     if (sequence->isFirstFrame || fullSend ? !send.sendAll(mode, fullSend, !skipEngineUpdate)
                                            : !send.sendChanges(frame, !skipEngineUpdate))
@@ -301,7 +302,7 @@ Bool stepVpSamples(const BaseContainer* videoPost, Settings& settings, Bool rese
 void VpRenderFinished() {
     if (logMask & LOG_RENDER) writeLog(LOG_RENDER, true, "VpRenderFinished()\n");
     vpCallRecord = nullptr;
-    liveController->setExportStatus(exportUpdated, 0, false);
+    setExportStatus(exportUpdated, 0, false);
     pvAnalysis->allApart = false;
     StatusSetText("Render finished:" + getRenderStatusText(Lumora::renderPass::beauty, statusDetails).line);
     cancelExport = true;
@@ -316,14 +317,14 @@ void VpRenderFinished() {
     matMngr->setDocument(active);
     engineContent->document = active;
     motionProcessor->samplesPerFrame = 1;
-    liveController->ResetAndInit(false, true);
+    ResetAndInit(false, true);
     setFilmRegion(false, {0, 0}, {0, 0}, 0);
     Lumora::ApiNetRenderManager::enable(false);
 
     ::clayMode = done.clayMode;
     ApiRenderEngine::setClayMode(done.clayMode);
     if (done.wasPaused) enginePause(engineLock);
-    if (done.usesAllDevices) deviceManager->restoreDeviceStates(liveController->renderState);
+    if (done.usesAllDevices) deviceManager->restoreDeviceStates(liveController->getRenderState());
     apiUpdateRunning = false;
     liveController->setRenderState(stateClosed);
     done.claim.giveBack();

@@ -6,7 +6,6 @@
 #include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/enginePin.h"
-#include "core/liveRender.h"
 #include "core/log.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
@@ -371,8 +370,4 @@ void readMotionBlurSettings(const BaseObject* view) {
 Bool checkCameraUpdates(const BaseDocument* document) {
     const BaseObject* view = getRenderCamera(document);
     return view && readSource(*document, *view) != cameraState->source;
-}
-
-void refreshViewportRender() {
-    if (pluginPrefs->viewportRenderRefresh != 0 && liveController->viewportRendering) DrawViews(drawFlag::redrawLive);
 }

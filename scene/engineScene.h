@@ -21,6 +21,8 @@ public:
 
     Bool exportMode = false; // a package is being exported: what earlier frames show stays, and has layers of its own
 
+    Int64 updateCount = 0; // checks and updates since the last full send
+
     // ---- What the last check found
     BaseDocument* lastDocument = nullptr;
     SceneRecords records;
@@ -56,7 +58,6 @@ private:
     void reportCheck();
 
     SceneRecords former;                  // of the look before the last one
-    Int64 passId = 0;                     // of the last check
     Int32 pendingChanges = 0;             // found and not generated yet
     Bool groupsMerged = false;            // at the last generation
     std::vector<Float64> generatedFrames; // at which moving objects were sampled then

@@ -51,28 +51,3 @@ Int32 checkOtherUpdates(BaseDocument* document) {
     logStatus("Check others time:" + String::FloatToString(timer.elapsed) + "  " + numberText(changes));
     return changes;
 }
-
-// ---- For the developers' eyes
-
-void showSceneInfo() {
-    if (const BaseDocument* document = engineContent->document) {
-        logPrint("Document:" + document->GetName());
-        for (const BaseMaterial* material = document->GetFirstMaterial(); material; material = material->GetNext())
-            logPrint("  material:" + material->GetName() + " [" + material->GetTypeName() + "]");
-    }
-    for (const auto& record : matMngr->records) logPrint("Record:" + record->name + "\n" + record->dumpNodes());
-
-    const Lumora::ApiNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();
-    if (!root) return;
-    Lumora::ApiItemArray items;
-    root->getOwnedItems(items);
-    logPrint("Engine items:" + numberText(items.size()));
-    if (engineScene)
-        for (const ObjectLinker& linker : engineScene->linkers)
-            for (const auto& link : linker.links)
-                logPrint("  link:" + link->name + "  group:" + numberText(link->group) +
-                         "  triangles:" + numberText(link->triangles));
-    Lumora::ApiNodeArray meshes;
-    root->findNodes(Lumora::NodeType::mesh, meshes, true);
-    for (const ApiNode* mesh : meshes) logPrint("  mesh:" + String(mesh->name()));
-}

@@ -5,5 +5,3 @@
 
 Bool checkMaterialUpdates();
 Int32 checkOtherUpdates(BaseDocument* document); // lights, environments and images; what changed
-void showSceneInfo();
-void refreshViewportRender();

@@ -1,10 +1,11 @@
 // The materials of a send.
 #include "catalogues/pluginIds.h"
-#include "core/liveRender.h"
+#include "core/flags.h"
 #include "core/log.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "core/sharedWork.h"
+#include "core/updates.h"
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
 #include "scene/sceneSend.h"
@@ -44,7 +45,7 @@ void convertInOrder() {
     for (Int32 i = 0; i < matMngr->getCount() && !isCancelled(); ++i) {
         MatRecord* record = matMngr->getRecord(i);
         if (!record || !record->material) continue;
-        liveController->showExportText("Convert mat:" + record->material->GetName());
+        showExportText("Convert mat:" + record->material->GetName());
         convertRecord(record);
     }
 }
@@ -54,7 +55,7 @@ void convertInOrder() {
 void createMaterials(BaseDocument* document) {
     if (!matMngr || !document || !engineStarted) return;
     logMsg(LOG_RENDER, "******* createMaterials *******");
-    liveController->setExportStatus(exportMaterials, 0, false);
+    setExportStatus(exportMaterials, 0, false);
     matMngr->clear();
     matMngr->setDocument(document);
     if (pvCollectUnused) collectUnusedMaterials(document, matMngr->unusedMaterials, true, false);

@@ -1,9 +1,9 @@
 #include "scene/packages.h"
+#include "core/updates.h"
 
 #include "core/engine/packages.h"
 #include "core/files/texturePath.h"
 #include "core/flags.h"
-#include "core/liveRender.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "res/description/IvexLoader.h"

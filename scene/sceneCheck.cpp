@@ -1,6 +1,5 @@
 // The look at a document that finds out what the engine has to learn.
 #include "core/flags.h"
-#include "core/liveRender.h"
 #include "core/log.h"
 #include "core/numberText.h"
 #include "core/objects/document.h"
@@ -16,7 +15,6 @@
 Int32 EngineScene::checkObjects(BaseDocument* document, Bool fullCheck, Bool motionBlur) {
     if (logMask) writeLog(LOG_GEO, true, "checkObjects()\n");
     if (!document || !engineStarted || isCancelled()) return 0;
-    passId = liveController->updateCount;
     checkTimer.restart();
     logStatus("Check started");
 
@@ -36,7 +34,7 @@ Int32 EngineScene::checkObjects(BaseDocument* document, Bool fullCheck, Bool mot
         if (!exportMode && identify(records.groups[0]) != mergedObjects) pendingChanges |= objectsChanged;
     }
     if (particleManager.hasChanged()) pendingChanges |= particlesChanged;
-    if (all && hairManager->checkChanges(records.hairs, passId)) pendingChanges |= objectsChanged;
+    if (all && hairManager->checkChanges(records.hairs, updateCount)) pendingChanges |= objectsChanged;
 
     checkTimer.stop();
     reportCheck();
@@ -78,7 +76,7 @@ void EngineScene::linkMovableObjects() {
         if (exportMode)
             for (ObjectSettings& record : records.groups[group])
                 record.needsObjectLayer |= record.object->GetCache() != nullptr;
-        linkers[group].follow(records.groups[group], passId);
+        linkers[group].follow(records.groups[group], updateCount);
     }
 }
 
@@ -102,7 +100,7 @@ Int32 EngineScene::compareInstances(const std::vector<ObjectSettings>& before, B
 void EngineScene::reportCheck() {
     std::size_t count = records.instances.size();
     for (const auto& group : records.groups) count += group.size();
-    const String counts = numberText(passId) + "  instUpd:" + ((pendingChanges & instancesReplaced) ? "1" : "0") +
+    const String counts = numberText(updateCount) + "  instUpd:" + ((pendingChanges & instancesReplaced) ? "1" : "0") +
                           "  cnt:" + numberText(count);
     const String collect = String::FloatToString(collectTimer.elapsed),
                  check = String::FloatToString(checkTimer.elapsed);

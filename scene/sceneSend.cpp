@@ -1,13 +1,21 @@
 // The send of a whole scene.
 #include "scene/sceneSend.h"
 #include "catalogues/pluginIds.h"
+#include "core/engine/deviceManager.h"
 #include "core/engine/engineContent.h"
 #include "core/engine/engineGraph.h"
+#include "core/engine/enginePin.h"
+#include "core/engine/network.h"
+#include "core/engineLock.h"
 #include "core/flags.h"
-#include "core/liveRender.h"
 #include "core/log.h"
+#include "core/numberText.h"
 #include "core/objects/camera.h"
+#include "core/objects/document.h"
 #include "core/pluginPrefs.h"
+#include "core/updates.h"
+#include "materials/matManager.h"
+#include "materials/moGraphCache.h"
 #include "scene/camera.h"
 #include "scene/engineScene.h"
 #include "scene/geometry/geometryNodes.h"
@@ -20,9 +28,88 @@
 #include "scene/mainGroup.h"
 #include "scene/motion/motionProcessor.h"
 #include "scene/motion/shutterSettings.h"
+#include "settings/lutFile.h"
 #include "settings/settings.h"
 
-using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+using Lumora::ApiNode, Lumora::ApiRenderEngine, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
+
+// ---- Before it
+
+namespace {
+
+void createLumoraDefaults(Lumora::Int2 size) {
+    writeLog(LOG_RENDER, true,
+             "createLumoraDefaults  resolution=" + numberText(size.x) + "*" + numberText(size.y) + "\n");
+    Lumora::ApiNodeGraph* graph = Lumora::ApiProjectManager::rootNodeGraph();
+    ApiNode* target = ApiNode::create(NodeType::renderTarget, graph, true);
+    engineContent->renderTarget = target;
+    if (!target) return;
+    target->createInternal(Pin::animationSettings, NodeType::animationSettings);
+    matMngr->defaultMat = ApiNode::create(NodeType::diffuseMaterial, graph, true);
+    MatManager::setColorPin(matMngr->defaultMat, Pin::diffuse, Vector(0.8));
+    if (ApiNode* camera = target->inputNode(Pin::camera)) {
+        setPin(*camera, Pin::target, Vector());
+        setPin(*camera, Pin::position, Vector(4, 1, 0));
+    }
+    if (ApiNode* film = target->connectedNode(Pin::filmSettings)) setPin(*film, Pin::resolution, size);
+}
+
+void ResetCaches() {
+    writeLog(LOG_RENDER, true, "ResetCaches");
+    sceneLights->clear();
+    motionProcessor->clear();
+    writeLog(LOG_RENDER, false, " [OK]\n");
+}
+
+} // namespace
+
+void ResetAndInit(Bool createDefaults, Bool keepGraph, Lumora::Int2 size) {
+    logMsg(LOG_RENDER, "ResetAndInit " + numberText(createDefaults));
+    ApiRenderEngine::setRenderTargetNode(nullptr);
+    engineContent->renderTarget = nullptr;
+    sendAborted = moduleClosing.load();
+    restartLinkIDs();
+    customLuts->lastFile = customLuts->lastCustom = Filename();
+    backgroundImage->reset();
+    foregroundImage->reset();
+    for (const auto& [linker, isSecond] : {std::pair(envLinker.get(), false), std::pair(envLinker2.get(), true)}) {
+        if (!linker) continue;
+        linker->setTargetPin(isSecond);
+        linker->reset();
+    }
+    instanceCollector->clear();
+    if (!keepGraph) lightCollector->clear();
+    engineScene->particleManager.clear();
+    moGraphCache->clear();
+    logStatus("RESET PROJECT");
+    if (!keepGraph) Lumora::ApiProjectManager::rootNodeGraph()->clear();
+    logStatus("Init defaults");
+    if (createDefaults) createLumoraDefaults(size);
+    ResetCaches();
+    logMsg(LOG_RENDER, "ResetAndInit [OK]\n");
+}
+
+void dropScene(const std::exception& reason) {
+    matMngr->clear();
+    engineScene->unlinkObjects();
+    ResetAndInit(false, false);
+    sendAborted = renderErrorFlag = true;
+    reportFailure("The scene could not be sent, there may be too little memory for it: " + String(reason.what()));
+}
+
+// ---- Its parts
+
+ApiNode* getMainGroup() {
+    return engineContent->renderTarget ? engineContent->renderTarget->connectedNode(Pin::mainGeometry) : nullptr;
+}
+
+void sampleMotion(BaseDocument* document) {
+    if (!shutterSettings->ofCamera && !shutterSettings->ofObjects) return;
+    motionProcessor->clear();
+    motionProcessor->prepareDocument(document);
+    motionProcessor->calculate(shutterSettings->alignment, document->GetTime().GetFrame(document->GetFps()),
+                               sceneScale);
+}
 
 namespace {
 
@@ -51,31 +138,26 @@ void applySettings(BaseDocument* document, Settings& settings) {
     envLinker2->setSettings(&settings);
 }
 
-} // namespace
+void exportObjectToSingleMesh(BaseDocument* document, Bool mergeAll) {
+    ApiNode* group = createNode(NodeType::geometryGroup, "Main Group");
+    if (!group) return;
+    group->set(Attribute::inputCount, Int32(mainGroupInput::count), true);
+    engineContent->renderTarget->connectTo(Pin::mainGeometry, group);
+    lightCollector->clear();
+    updateLights(document);
 
-ApiNode* getMainGroup() {
-    return engineContent->renderTarget ? engineContent->renderTarget->connectedNode(Pin::mainGeometry) : nullptr;
+    engineScene->resetGroups();
+    engineScene->unlinkObjects();
+    if (!engineScene->checkObjects(document, true, shutterSettings->ofObjects)) return; // cancelled
+    logPrint("Collect objects time= " + String::FloatToString(engineScene->collectTimer.elapsed) + " ms");
+    engineScene->generateObjects(document, !mergeAll, shutterSettings->ofObjects, false);
 }
 
-Int32 getTriangleCount() {
-    return (engineScene ? engineScene->countTriangles() : 0) +
-           (instanceCollector ? instanceCollector->triangleCount : 0);
-}
-
-void sampleMotion(BaseDocument* document) {
-    if (!shutterSettings->ofCamera && !shutterSettings->ofObjects) return;
-    motionProcessor->clear();
-    motionProcessor->prepareDocument(document);
-    motionProcessor->calculate(shutterSettings->alignment, document->GetTime().GetFrame(document->GetFps()),
-                               sceneScale);
-}
-
-void sendSceneToLumoraRender(BaseDocument* document, Bool mergeAll, Settings& settings) {
-    if (!engineStarted || !document) return;
+void sendSceneToLumoraRender(BaseDocument* document, Bool mergeAll, Settings& settings, Lumora::Int2 size) {
+    if (!document) return;
     logStatus("Sending scene data.....");
     logPrint("--------------------------- EXPORT LOG ---------------------------");
-    liveController->ResetAndInit(true, false);
-    liveController->setRenderState(stateExporting);
+    ResetAndInit(true, false, size);
     if (!isNodeOfTypeInGraph(nullptr, engineContent->renderTarget, NodeType::renderTarget)) {
         sendAborted = true;
         MessageDialog("Render target is null. \nTry to restart render or check the content of scene.", true);
@@ -94,7 +176,7 @@ void sendSceneToLumoraRender(BaseDocument* document, Bool mergeAll, Settings& se
     }
 
     const Bool threaded = !IsMainThread();
-    liveController->setExportStatus(exportCollecting, 0, threaded);
+    setExportStatus(exportCollecting, 0, threaded);
     readMotionBlurSettings(getRenderCamera(document));
     sampleMotion(document);
     logStatus("Collecting objects.....");
@@ -109,28 +191,76 @@ void sendSceneToLumoraRender(BaseDocument* document, Bool mergeAll, Settings& se
     backgroundImage->link.SetLink(around.background);
     foregroundImage->link.SetLink(around.foreground);
     logStatus("Creating meshes.....");
-    liveController->setExportStatus(exportGeometry, 0, threaded);
+    setExportStatus(exportGeometry, 0, threaded);
     {
         const TimedStep step("Mesh creation time = ");
         exportObjectToSingleMesh(document, mergeAll);
     }
     if (sendAborted) return;
-    liveController->setExportStatus(exportLights, 0, threaded);
-    liveController->setExportStatus(exportUpdating, 0, threaded);
+    setExportStatus(exportLights, 0, threaded);
+    setExportStatus(exportUpdating, 0, threaded);
     updateEnvironments(*document, around);
 }
 
-void exportObjectToSingleMesh(BaseDocument* document, Bool mergeAll) {
-    ApiNode* group = createNode(NodeType::geometryGroup, "Main Group");
-    if (!group) return;
-    group->set(Attribute::inputCount, Int32(mainGroupInput::count), true);
-    engineContent->renderTarget->connectTo(Pin::mainGeometry, group);
-    lightCollector->clear();
-    updateLights(document);
+} // namespace
 
-    engineScene->resetGroups();
-    engineScene->unlinkObjects();
-    if (!engineScene->checkObjects(document, true, shutterSettings->ofObjects)) return; // cancelled
-    logPrint("Collect objects time= " + String::FloatToString(engineScene->collectTimer.elapsed) + " ms");
-    engineScene->generateObjects(document, !mergeAll, shutterSettings->ofObjects, false);
+// ---- The whole
+
+static void loadImages(BaseDocument* document, Lumora::Int2 size) {
+    for (ImageObject* image : {&*foregroundImage, &*backgroundImage}) {
+        image->targetWidth = size.x;
+        image->targetHeight = size.y;
+        image->reload(document);
+    }
+}
+
+Bool SendAndStartRender(BaseDocument* document, Bool mergeAll, Settings& settings, Lumora::Int2 size) {
+    releaseEngine();
+    if (static Bool isFirst = true; std::exchange(isFirst, false))
+        logPrint(CheckLib(hostLibrary::fumeLibrary) ? "FumeFX library initialised."
+                                                    : "FumeFx library initialisation error!");
+    cancelExport = false;
+    pendingUpdateFlags = 0; // the send brings all; edits from here on are new
+    inDragEnabled = true;
+    initLumoraLive();
+    if (!engineStarted) {
+        CallCommand(hostCommand::command430000731);
+        return false;
+    }
+    if (!deviceManager->checkSupportedDevice()) {
+        renderErrorFlag = true;
+        return false;
+    }
+    engineScene->updateCount = 0;
+    settings.applySubSampleMode();
+    prepareNetRendering();
+    if (clayMode != ApiRenderEngine::clayMode()) ApiRenderEngine::setClayMode(clayMode);
+    ElapsedTimer timer;
+    timer.restart();
+
+    engineContent->document = document;
+    if (document) sceneScale = Float32(getDocUnitScale(document));
+    try {
+        sendSceneToLumoraRender(document, mergeAll, settings, size);
+    } catch (const std::exception& reason) {
+        dropScene(reason);
+    }
+    if (sendAborted) {
+        logStatus("Render Breaked....");
+        return false;
+    }
+    loadImages(document, size);
+    updateCamera(&settings, true);
+    if (!ApiRenderEngine::setRenderTargetNode(engineContent->renderTarget)) {
+        logPrint("renderTarget FALSE");
+        cancelExport = renderErrorFlag = renderFailureFlag = true;
+        return false;
+    }
+    logStatus("Update started");
+    if (renderErrorFlag) logStatus("Render Error");
+    timer.stop();
+    const String time = "Total export Time = " + String::FloatToString(timer.elapsed) + " ms";
+    logMsg(LOG_RENDER, time);
+    logStatus(time);
+    return true;
 }

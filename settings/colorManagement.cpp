@@ -1,9 +1,10 @@
 #include "settings/colorManagement.h"
 
-#include "core/liveRender.h"
+#include "core/flags.h"
 #include "core/log.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
+#include "core/updates.h"
 #include "settings/settings.h"
 
 #include <algorithm>
@@ -141,7 +142,7 @@ Bool ColorManagement::updateOcioView() {
 }
 
 String ColorManagement::showColorSpaceMenu(String& label) {
-    if (!engineStarted) liveController->initLumoraLive(); // which reads the configuration
+    if (!engineStarted) initLumoraLive(); // which reads the configuration
     if (spaces.names.empty()) {
         MessageDialog("There is no OCIO configuration. Choose one in the settings window, below \"Color mgmt.\".");
         return {};

@@ -28,6 +28,7 @@
 #include "viewer/images/imageTransfer.h"
 #include "viewer/images/renderBuffer.h"
 #include "viewer/renderDialog.h"
+#include "viewer/viewerSend.h"
 
 #include <cmath>
 #include <cstdio>
@@ -122,7 +123,7 @@ void ExportJob::takeRange(Int32 from, Int32 to) {
 Bool ExportJob::start(Int32 from, Int32 to) {
     if (isRunning()) return false;
     if (const char* owner = describeEngineOwner()) return showProgress(owner), false;
-    if (!engineStarted) liveController->initLumoraLive();
+    if (!engineStarted) initLumoraLive();
     if (!engineStarted) return false; // and the user knows why
     if (options.makesPackage && options.packageFile.IsEmpty() && !chooseIvexFile()) return false;
     if (options.asksForImages) {
@@ -155,16 +156,16 @@ Bool ExportJob::sendScene() {
     imageSize->setResFromRndSettings(document);
     disablePerfectSpheres(document);
     setTime(BaseTime(currentFrame, frameRate));
-    deviceManager->restoreDeviceStates(liveController->renderState);
+    deviceManager->restoreDeviceStates(liveController->getRenderState());
     liveSettings->showPictureAgain();
-    liveController->SendAndStartRender(document, false, nullptr);
+    const Bool isSent = sendToViewer(document);
     // Which has read the document's settings: the file is that of this export.
     if (options.makesPackage)
         liveSettings->exportPackageFile = options.packageFile;
     else
         liveSettings->exportImageFile = options.imageFile;
     liveSettings->writeToDoc(noPart);
-    if (isCancelled() || !engineContent->renderTarget) return false;
+    if (!isSent || isCancelled()) return false;
     Lumora::ApiRootNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();
     root->setName(document->GetDocumentName().GetFileStringNoSuffix().ToUtf8());
     root->unfold(true);
@@ -382,9 +383,10 @@ void ExportJob::finishPackage() {
 void ExportJob::resetEngine() {
     lightCollector->clear();
     StatusClear();
-    liveController->ResetAndInit(false, false);
+    showWholeScene();
+    ResetAndInit(false, false);
     liveController->setRenderState(stateIdle);
-    liveController->setExportStatus(exportUpdated, 0, false);
+    setExportStatus(exportUpdated, 0, false);
 }
 
 void ExportJob::startUpload() {

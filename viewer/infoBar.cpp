@@ -7,14 +7,15 @@
 #include "core/engine/network.h"
 #include "core/engineLock.h"
 #include "core/flags.h"
-#include "core/liveRender.h"
 #include "core/log.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
+#include "core/updates.h"
 #include "gui/bitmapTools.h"
 #include "scene/engineScene.h"
 #include "scene/motion/motionProcessor.h"
 #include "settings/settings.h"
+#include "viewer/exportStatus.h"
 #include "viewer/images/imageTransfer.h"
 #include "viewer/renderView.h"
 
@@ -77,7 +78,7 @@ Int32 countSentNodes() {
 }
 
 String getCheckLine() {
-    const Int32 status = liveController->exportStatus;
+    const Int32 status = exportStatus;
     String text =
         " Check:" + pair(formatDuration(engineScene->othersMs), formatDuration(engineScene->checkTimer.elapsed));
     if (status == exportGeometry) text += " Meshing";
@@ -85,7 +86,7 @@ String getCheckLine() {
     if (status >= exportUpdating) {
         text += " MeshGen:" + formatDuration(engineScene->meshTimer.elapsed);
         text += status == exportUpdating ? " Updating" : " Update";
-        text += " " + exportFlagsText(liveController->exportFlags) + formatDuration(updateTimer.elapsed);
+        text += " " + exportFlagsText(exportFlags) + formatDuration(updateTimer.elapsed);
     }
     if (const Int32 meshes = engineScene->meshCount) text += " Mesh:" + number(meshes);
     if (status > exportUpdating) text += " Nodes:" + number(Int64(countSentNodes()));

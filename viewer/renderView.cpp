@@ -9,11 +9,13 @@
 #include "core/nodes/parameter.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
+#include "core/updates.h"
 #include "gui/bitmapTools.h"
 #include "materials/matManager.h"
 #include "nodeEditor/nodeEditorDialog.h"
-#include "scene/sceneSend.h"
+#include "scene/statistics.h"
 #include "settings/settings.h"
+#include "viewer/exportStatus.h"
 #include "viewer/imageSize.h"
 #include "viewer/images/imageManager.h"
 #include "viewer/images/imageTransfer.h"
@@ -231,7 +233,7 @@ void RenderView::drawStatus() {
         return write("The play button tries again.", 0, kFailureLine + GetFontHeight(), kFailure);
     }
     const char* const lender = describeEngineOwner();
-    const Int32 status = liveController->exportStatus;
+    const Int32 status = exportStatus;
     if (renderFailureFlag) {
         String advice;
         if (stats.triangleCount > kManyTriangles)

@@ -133,8 +133,6 @@ private:
     Frame frame;
 };
 
-String exportFlagsText(Int32 flags); // what an update changed, a letter for each kind, in brackets
-
 // The image texture that a link holds shows the file; another node in the link makes room.
 void setImageTexture(BaseList2D* owner, Int32 link, const Filename& file);
 // An object that shows the package.

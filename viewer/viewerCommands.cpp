@@ -9,6 +9,7 @@
 #include "core/log.h"
 #include "core/messages.h"
 #include "core/pluginPrefs.h"
+#include "core/updates.h"
 #include "materials/materialMaintenance.h"
 #include "plugins/materials/materialFactory.h"
 #include "plugins/objects/objectFactory.h"
@@ -77,8 +78,8 @@ Bool post(Int32 message, UInt64 first = 0, UInt64 second = 0) {
 
 // ---- Render control
 
-Bool sendScene(const Call& call) {
-    if (!engineStarted) call.live.initLumoraLive();
+Bool sendScene(const Call&) {
+    if (!engineStarted) initLumoraLive();
     return post(privateMessage::startRender, !renderDlg && pluginPrefs->viewportRenderRefresh > 0);
 }
 Bool restartRender(const Call& call) {

@@ -4,6 +4,7 @@
 #include "core/flags.h"
 #include "core/liveRender.h"
 #include "core/log.h"
+#include "core/updates.h"
 
 #include <mutex>
 
@@ -35,7 +36,7 @@ Bool ApiUpdate(const String& caller) {
     updateTimer.stop();
 
     writeLog(LOG_RENDER, false, " tm:" + elapsedMsText(timer, true) + " [OK]\n");
-    liveController->setExportStatus(exportUpdated, 0, false);
+    setExportStatus(exportUpdated, 0, false);
     return true;
 }
 

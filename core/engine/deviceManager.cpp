@@ -82,7 +82,7 @@ void DeviceManager::enableAllRenderDevices() {
 
 void DeviceManager::restoreDeviceStates(Int32 renderState) {
     writeLog(LOG_ALWAYS, true, "restoreDeviceStates status:" + numberText(renderState) + "\n");
-    if (renderState == stateNotInit || !readDone) return; // the choice is not known yet
+    if (!readDone) return; // the choice is not known yet
     if (const Int32 priority = pluginPrefs->renderPriority; ApiRenderEngine::renderPriority() != priority) {
         writeLog(LOG_ALWAYS, true, "Set gpu priority to:" + numberText(priority) + "\n");
         ApiRenderEngine::setRenderPriority(priority);
@@ -97,7 +97,7 @@ void DeviceManager::restoreDeviceStates(Int32 renderState) {
 }
 
 void DeviceManager::followChoice() {
-    if (!isEngineLent()) restoreDeviceStates(liveController->renderState);
+    if (!isEngineLent()) restoreDeviceStates(liveController->getRenderState());
 }
 
 void DeviceManager::readDeviceSettings() {

@@ -10,6 +10,7 @@
 #include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/particleNode.h"
+#include "core/updates.h"
 #include "materials/toEngine/shaderTranslation.h"
 
 #include <algorithm>
@@ -405,7 +406,7 @@ void learnOslInputs(BaseList2D* node) {
     const String code = values.GetString(oslSlot::code);
     if (values.GetInt32(oslSlot::compileRequest) != oslRequest::compile || !hasScript(values, code) || !liveController)
         return;
-    if (!engineStarted) liveController->initLumoraLive();
+    if (!engineStarted) initLumoraLive();
     if (!engineStarted) return;
     auto* graph = Lumora::ApiNodeGraph::create(Lumora::graphType::standard, Lumora::ApiProjectManager::rootNodeGraph());
     if (!graph) return;

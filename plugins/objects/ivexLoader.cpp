@@ -7,11 +7,11 @@
 #include "core/files/nodeFiles.h"
 #include "core/files/texturePath.h"
 #include "core/flags.h"
-#include "core/liveRender.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/document.h"
 #include "core/registrations.h"
+#include "core/updates.h"
 #include "plugins/objects/sceneObject.h"
 
 #include <algorithm>
@@ -86,7 +86,7 @@ public:
         proxies.clear();
         proxyOf.clear();
         contents.clear();
-        if (!wanted.IsEmpty() && !engineStarted) liveController->initLumoraLive();
+        if (!wanted.IsEmpty() && !engineStarted) initLumoraLive();
         if (!engineStarted) return nullptr;      // tried again the next time
         const std::lock_guard lock(packageLock); // until the proxies are made
         Lumora::ApiRootNodeGraph* package = loadIvexGraph(object, wanted);

@@ -1,7 +1,6 @@
 #include "plugins/textures/enginePicture.h"
 
 #include "core/flags.h"
-#include "core/liveRender.h"
 #include "materials/toEngine/shaderBaking.h"
 #include "materials/toEngine/shaderTranslation.h"
 

@@ -13,6 +13,7 @@
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/undo.h"
 #include "core/numberText.h"
+#include "core/updates.h"
 
 using namespace nodes::imageTexture;
 
@@ -77,7 +78,7 @@ BaseContainer makeCompressionMenu(const String& file) {
 
 void pickCompression(BaseList2D* node, const String& fileName) {
     if (!liveController) return;
-    if (!engineStarted) liveController->initLumoraLive();
+    if (!engineStarted) initLumoraLive();
     if (!engineStarted) return;
     const BaseContainer menu = makeCompressionMenu(getImageTexturePath(node->GetDocument(), node));
     const Int32 chosen = ShowPopupMenu(nullptr, mousePosition::MOUSEPOS, mousePosition::MOUSEPOS, menu);

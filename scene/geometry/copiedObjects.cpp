@@ -1,6 +1,6 @@
 #include "scene/geometry/copiedObjects.h"
 
-#include "core/liveRender.h"
+#include "core/flags.h"
 #include "core/log.h"
 #include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
@@ -220,7 +220,7 @@ void CopiedObjects::collect(CopiedObject& copied, BaseObject* object, const Obje
     copied.isOpen = false;
     copied.parts = std::move(parts.shown);
     changed |= copied.nested != nestedBefore;
-    copied.linker.follow(copied.parts, liveController->updateCount);
+    copied.linker.follow(copied.parts, engineScene->updateCount);
 }
 
 void CopiedObjects::addInstance(CopiedObject& above, const ObjectSettings& instance) {

@@ -1,8 +1,8 @@
 #include "scene/geometry/instanceCollector.h"
 
-#include "core/liveRender.h"
 #include "core/log.h"
 #include "core/numberText.h"
+#include "scene/engineScene.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/objectGroup.h"
 #include "scene/motion/motionProcessor.h"
@@ -20,7 +20,7 @@ std::unique_ptr<InstanceCollector> instanceCollector;
 
 Bool InstanceCollector::findAndCheckBaseObjects(BaseDocument* scene, const std::vector<ObjectSettings>& instances,
                                                 ParticleManager& particles, Bool force) {
-    logStatus("find And Check BaseObjects " + numberText(liveController->updateCount.load()));
+    logStatus("find And Check BaseObjects " + numberText(engineScene->updateCount));
     beginLook(scene);
     const std::vector<CopiedObject*> basesBefore = std::exchange(baseOf, {});
     baseOf.reserve(instances.size());

@@ -1,6 +1,7 @@
 #include "scene/geometry/objectGroup.h"
+#include "core/engine/engineOwner.h"
 
-#include "core/liveRender.h"
+#include "core/flags.h"
 #include "core/log.h"
 #include "core/sharedWork.h"
 #include "core/updates.h"
@@ -14,7 +15,6 @@
 #include "scene/geometry/sharedMesh.h"
 #include "scene/motion/motionProcessor.h"
 #include "scene/objectRoles.h"
-#include "scene/sceneSend.h"
 
 #include <algorithm>
 #include <utility>
@@ -183,10 +183,10 @@ Bool ObjectGroup::buildGeometry(const std::vector<ObjectLink*>& links) {
             meshes.push_back(link);
         }
     }
-    const Bool tells = liveController->renderState == stateExporting; // a whole scene
+    const Bool tells = !live || isEngineLent(); // it may take long
     shareWork(0, Int32(meshes.size()) - 1, [&](Int32 i) {
         ObjectLink& link = *meshes[std::size_t(i)];
-        if (tells && IsMainThread()) liveController->showExportText("Mesh:" + link.settings->object->GetName());
+        if (tells && IsMainThread()) showExportText("Mesh:" + link.settings->object->GetName());
         if (!cancelExport && !sendAborted) buildMesh(link);
     });
     if (isCancelled()) return true; // what is left stays due

@@ -1,8 +1,8 @@
 #include "scene/motion/motionProcessor.h"
+#include "core/updates.h"
 
 #include "catalogues/pluginIds.h"
 #include "core/flags.h"
-#include "core/liveRender.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/numberText.h"
@@ -103,7 +103,7 @@ Bool MotionProcessor::calculate(Int32 alignment, Float64 frame, Float64 sceneSca
         if (std::ranges::find(sampledFrames, at) != sampledFrames.end()) continue;
         logPrint("*** " + progress);
         if (logMask & LOG_MOT) logPrint(">>> CALCULATE MBLUR  frame:" + String::FloatToString(at) + " indx:-1");
-        liveController->showExportText(progress); // and sees whether the user wants to go on
+        showExportText(progress); // and sees whether the user wants to go on
         if (isCancelled()) return false;
         evalDocument->SetTime(BaseTime(at, fps));
         evalDocument->ExecutePasses(GetCurrentThread(), true, true, true, buildFlag::copyPasses);

@@ -5,7 +5,6 @@
 #include "core/engine/engineOwner.h"
 #include "core/files/texturePath.h"
 #include "core/flags.h"
-#include "core/liveRender.h"
 #include "core/messages.h"
 #include "core/nodes/container.h"
 #include "core/nodes/undo.h"
@@ -32,7 +31,7 @@ constexpr Int32 kFirstSetting = 3001, kFirstEntry = 1000, kLastEntry = 4000; // 
 
 // Else an edit is stored in the document alone.
 Bool reachesEngine() {
-    return liveController->renderState != stateNotInit && !isEngineLent() && showsActiveDocument();
+    return engineStarted && !isEngineLent() && showsActiveDocument();
 }
 
 Int32 codeOf(const Row<Settings>& row, Int32 light) {

@@ -1,7 +1,6 @@
 // The scene with its files, in a folder of its own.
 #include "core/dialogs.h"
 #include "core/files/texturePath.h"
-#include "core/liveRender.h"
 #include "platform/host/windows/questions.h"
 #include "tests/support/module.h"
 #include "tests/support/pictureViewer.h"

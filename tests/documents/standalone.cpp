@@ -5,6 +5,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/pluginPrefs.h"
+#include "core/updates.h"
 #include "lumora.h"
 #include "tests/support/host.h"
 
@@ -19,7 +20,7 @@ TEST_F(StandaloneTest, ScenesAreSavedAndOpenedThere) {
     document->InsertObject(BaseObject::Alloc(objectType::cube));
     InsertDocument(document);
     SetActiveDocument(document);
-    liveController->initLumoraLive();
+    initLumoraLive();
     const fs::path folder = GeGetC4DPath(hostFolder::preferencesFolder).GetString().ToUtf8();
     const std::string scene = (folder / "room.lms").string(), program = (folder / "lumora").string();
 
@@ -79,7 +80,7 @@ TEST_F(StandaloneTest, MaterialsOfASceneFileComeIntoTheDocument) {
     addFloatTextureToLink(label, 2545, 0.5);
     for (BaseMaterial* each : {stone, label})
         static_cast<TextureTag*>(labelled->MakeTag(tagType::texture, labelled->GetLastTag()))->SetMaterial(each);
-    liveController->initLumoraLive();
+    initLumoraLive();
     const Filename file = GeGetC4DPath(hostFolder::preferencesFolder) + "stone.lms";
     answerFile(file);
     answerYesNo(false);
@@ -110,7 +111,7 @@ TEST_F(StandaloneTest, ImagesOfAPackageStayWithItsMaterials) {
     constexpr Int32 kAlbedo = 2517, kFile = 1100;
     const Filename folder = GeGetC4DPath(hostFolder::preferencesFolder), image = folder + "moss.png";
     std::ofstream(image.GetString().ToUtf8()) << "moss";
-    liveController->initLumoraLive();
+    initLumoraLive();
     BaseDocument* document = BaseDocument::Alloc();
     InsertDocument(document);
     SetActiveDocument(document);

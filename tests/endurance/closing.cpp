@@ -3,6 +3,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/exportWish.h"
+#include "core/updates.h"
 #include "materials/osl/osl.h"
 #include "platform/host/rendering/pictureViewer.h"
 #include "tests/live/liveScene.h"
@@ -51,7 +52,7 @@ public:
         EventAdd();
     }
     void exportPackage() {
-        live().initLumoraLive();
+        initLumoraLive();
         exportWish->firstFrame = 0;
         exportWish->lastFrame = 90;
         openAnimatedIvexExport((home.path + "/moving.ivex").c_str());

@@ -2,7 +2,6 @@
 
 #include "catalogues/pluginIds.h"
 #include "core/files/sessionLog.h"
-#include "core/liveRender.h"
 #include "core/pluginPrefs.h"
 #include "materials/osl/glsl.h"
 #include "materials/osl/osl.h"
@@ -37,7 +36,7 @@ void readScene(const std::string& path) { // and shows it
     if (!LoadFile(Filename(path))) return;
     SentDocument scene;
     scene.document = GetActiveDocument();
-    liveController->initLumoraLive();
+    initLumoraLive();
     scene.send();
     CloseDocument(scene.document);
 }

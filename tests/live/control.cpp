@@ -111,7 +111,7 @@ TEST_F(LiveControlTest, TheFirstViewerIsAsWideAsThePictureOfTheDocument) {
 TEST_F(LiveControlTest, StartsPausesStopsAndEmptiesTheProject) {
     send(privateMessage::startEngine);
     for (const Bool pause : {true, false}) live().PauseRender(pause);
-    EXPECT_EQ(live().renderState, stateReady); // nothing to go on with
+    EXPECT_EQ(live().getRenderState(), stateReady); // nothing to go on with
     start();
     waitForImage(40, 30);
     Lumora::ApiNodeArray meshes;

@@ -17,6 +17,7 @@
 #include "res/description/VPrenderer.h"
 #include "scene/liveUpdates.h"
 #include "scene/mainGroup.h"
+#include "scene/statistics.h"
 #include "settings/settings.h"
 #include "tests/live/engineDescription.h"
 #include "tests/live/liveScene.h"

@@ -8,6 +8,7 @@
 #include "materials/materialPreview.h"
 #include "materials/previewThread.h"
 #include "materials/toHost/matConverter.h"
+#include "scene/sceneSend.h"
 #include "tests/live/liveScene.h"
 #include "viewer/picking.h"
 #include "viewer/previewMode.h"
@@ -105,7 +106,7 @@ TEST_F(PreviewThreadsTest, OfABurstOfEditsOneIsRenderedAndTheMaterialToldOnce) {
 TEST_F(PreviewThreadsTest, AResetOfTheProjectLeavesThemAlone) {
     request(true); // waits for further edits first
     const Request made = find(true);
-    live().ResetAndInit(true, false);
+    ResetAndInit(true, false);
     ASSERT_TRUE(bench::waitUntil([&] { return made->done.load(); }));
     EXPECT_TRUE(made->bitmap);
 }

@@ -2,9 +2,9 @@
 #include "plugins/objects/volumeObject.h"
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
-#include "core/liveRender.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
+#include "core/updates.h"
 #include "plugins/objects/objectFactory.h"
 #include "plugins/objects/volumeFile.h"
 #include "res/description/VolumeObject.h"
@@ -77,7 +77,7 @@ TEST_F(VolumeObjects, FogFollowsAPatternOnceTheEngineRuns) {
         return std::ranges::count(densities, densities.at(0)) == std::ssize(densities);
     };
     EXPECT_TRUE(isEven());
-    liveController->initLumoraLive();
+    initLumoraLive();
     EXPECT_FALSE(isEven());
 }
 

@@ -69,7 +69,7 @@ TEST_F(LiveUpdates, EachEnvironmentTakesItsFirstSkyAndSun) {
 TEST_F(LiveUpdates, TheStatusNamesTheStateAndWhatChanged) {
     renderDlg = std::make_shared<RenderDialog>();
     const auto status = [](Int32 state, Int32 flags) {
-        liveController->setExportStatus(state, flags, false);
+        setExportStatus(state, flags, false);
         return statusBar().text;
     };
     EXPECT_EQ(status(exportUpdating, 0x13), "[CML]  Updating.");

@@ -8,6 +8,9 @@
 #include "platform/host/testing.h"
 #include "scene/engineScene.h"
 #include "scene/motion/shutterSettings.h"
+#include "scene/sceneSend.h"
+#include "settings/settings.h"
+#include "viewer/imageSize.h"
 
 class SentDocument {
 public:
@@ -15,7 +18,7 @@ public:
         document = BaseDocument::Alloc();
         InsertDocument(document);
         SetActiveDocument(document);
-        liveController->initLumoraLive();
+        initLumoraLive();
     }
 
     void prepare() const {
@@ -24,10 +27,10 @@ public:
     }
     void send(Bool fullSend = false) {
         prepare();
-        liveController->SendAndStartRender(document, fullSend, nullptr);
+        SendAndStartRender(document, fullSend, *liveSettings, imageSize->getImageSize());
     }
     Int32 check() {
-        ++liveController->updateCount;
+        ++engineScene->updateCount;
         return engineScene->checkObjects(document, false, shutterSettings->ofObjects);
     }
     // A live update: what the look at the scene found, after the engine has followed.

@@ -18,6 +18,7 @@
 #include "plugins/materials/materialFactory.h"
 #include "tests/support/module.h"
 #include "tests/viewer/liveViewer.h"
+#include "viewer/exportStatus.h"
 #include "viewer/imageSize.h"
 #include "viewer/images/imageManager.h"
 #include "viewer/images/imageTransfer.h"
@@ -143,7 +144,7 @@ TEST_F(LiveViewerTest, AnEditSendsOnlyWhatChanged) {
         make();
         EventAdd();
         ASSERT_TRUE(bench::waitUntil([&] { return ApiRenderEngine::getCurrentChangeLevel() > before; }));
-        EXPECT_EQ(liveController->exportFlags, flags);
+        EXPECT_EQ(exportFlags, flags);
         ASSERT_TRUE(waitForLevel());
         bench::settle();
     }

@@ -1,22 +1,20 @@
 // The engine comes up with its first use, and calls back from then on.
 #include "core/engine/deviceManager.h"
-#include "core/engine/engineGraph.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/network.h"
 #include "core/engineLock.h"
 #include "core/files/texturePath.h"
 #include "core/flags.h"
-#include "core/liveRender.h"
 #include "core/log.h"
 #include "core/messages.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
-#include "scene/engineScene.h"
+#include "core/updates.h"
 #include "scene/lights/environmentLinker.h"
-#include "scene/motion/shutterSettings.h"
+#include "scene/statistics.h"
 #include "settings/colorManagement.h"
 
-#include <algorithm>
+#include <mutex>
 
 using Lumora::ApiNetRenderManager, Lumora::ApiRenderEngine;
 
@@ -28,19 +26,10 @@ Bool isFinal() {
     return getEngineOwner() == EngineOwner::finalFrames;
 }
 
-Bool showsImages() {
-    return liveController->renderState >= stateRendering;
-}
-
 void onNewImage(const Lumora::ApiRenderImages&, void*) {
     newImageFlag = true;
-    if (!liveController || isFinal()) return;
-    if (showsImages() && firstImagePending.exchange(false)) liveController->logRenderStatistics(2);
-    const Bool inViewport = showsImages() && pluginPrefs && pluginPrefs->viewportRenderRefresh != 0;
-    if (inViewport) viewportImagePending = true;
-    if (newImagePosted.exchange(true)) return; // the one that waits will show this image
-    SpecialEventAdd(privateMessage::newImage);
-    if (inViewport) SpecialEventAdd(privateMessage::redrawViewportImage);
+    if (moduleClosing || isFinal()) return;
+    if (!newImagePosted.exchange(true)) SpecialEventAdd(privateMessage::newImage); // else one waits that will show it
 }
 
 void adviseOnMemory() {
@@ -55,7 +44,7 @@ void adviseOnMemory() {
 
 // Once for each failure; the main loop stops the render and opens the logs.
 void onRenderFailure(void*) {
-    if (!liveController || renderFailureFlag) return;
+    if (moduleClosing || renderFailureFlag) return;
     logMask |= LOG_RENDER;
     logMsg(LOG_RENDER, String(88, '-'));
     logMsg(LOG_RENDER, "<<< Render failure detected!!! >>>\nPlease check render statistics to solve the problem.");
@@ -91,7 +80,7 @@ static Bool startEngine() {
     return true;
 }
 
-void lumoraLive::initLumoraLive() {
+void initLumoraLive() {
     writeLog(LOG_RENDER, true, "initLumoraLive()\n");
     if (activityEnded || moduleClosing) return;
     static std::recursive_mutex starting; // a start takes longer than others wait for the engine's lock
@@ -103,53 +92,12 @@ void lumoraLive::initLumoraLive() {
         if (isNew) engineStarted = startEngine();
         if (!engineStarted) return logPrint("Initialization error!!!!");
         if (isNew) EventAdd(); // clones may stand where a pattern says, which the engine draws
+        if (isNew) SpecialEventAdd(privateMessage::refreshToolbars);
         Lumora::ApiLogManager::registerLogCallbackProc(engineLogCallback);
         deviceManager->readDeviceSettings();
         logDevices();
         for (auto* linker : {&envLinker, &envLinker2})
             if (!*linker) *linker = std::make_unique<EnvironmentLinker>();
     }
-    logRenderStatistics(2);
-    if (renderState == stateNotInit) setRenderState(stateReady);
-}
-
-Bool lumoraLive::showGpuInfo() {
-    String text;
-    for (Int32 i = 0; engineStarted && i < ApiRenderEngine::getDeviceCount(); ++i) {
-        const Lumora::MemoryUsage memory = ApiRenderEngine::getMemoryUsage(i);
-        text += String(ApiRenderEngine::getDeviceName(i)) + "\n    " + formatBytes(memory.free) + " of " +
-                formatBytes(memory.total) + " are free\n";
-    }
-    MessageDialog(text.IsEmpty() ? String("The render engine has no devices.") : text);
-    return true;
-}
-
-// ---- Figures
-
-void lumoraLive::logRenderStatistics(Int32 flags) {
-    const auto join = [](auto... numbers) {
-        String text;
-        ((text += (text.IsEmpty() ? "" : "/") + numberText(numbers)), ...);
-        return text;
-    };
-    const Lumora::GeometryStatistics geometry = ApiRenderEngine::getGeometryStatistics();
-    const Lumora::TexturesStatistics textures = ApiRenderEngine::getTexturesStatistics();
-    const Lumora::MemoryUsage memory = ApiRenderEngine::getMemoryUsage(0);
-    if (flags & 1) {
-        const auto links = [](Int32 group) {
-            return engineScene ? engineScene->linkers[std::size_t(group)].count() : 0;
-        };
-        logPrint(" MB:" + join(shutterSettings->ofCamera, shutterSettings->ofObjects) +
-                 "  ST/MOV:" + join(links(0), links(1)) + "  Nodes:" + join(countRootGraphItems()) + "  Tris:" +
-                 formatCount(geometry.triangles) + "  DispTris:" + formatCount(geometry.displacedTriangles) +
-                 "  Hairs:" + formatCount(geometry.hairs) + "  Meshes:" + formatCount(geometry.meshes));
-        logPrint(" Textures Grey8/16:" + join(textures.grey8, textures.grey16) +
-                 "  Rgb32/64:" + join(textures.rgb32, textures.rgb64));
-    }
-    if (flags & 2) {
-        const Lumora::OutOfCoreMemoryUsage outOfCore = ApiRenderEngine::getOutOfCoreMemoryUsage();
-        logPrint("VRAM used/free/max:" + formatBytes(memory.used) + "/" + formatBytes(memory.free) + "/" +
-                 formatBytes(memory.total) + "  Out-of-core used:" + formatBytes(outOfCore.used) +
-                 "  RAM used:" + formatBytes(outOfCore.systemUsed) + " total:" + formatBytes(outOfCore.systemTotal));
-    }
+    logRenderStatistics(memoryFigures);
 }

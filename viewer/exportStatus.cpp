@@ -1,14 +1,14 @@
-// What the user sees of a send and of live updates.
+#include "viewer/exportStatus.h"
+
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
-#include "core/engine/engineOwner.h"
-#include "core/flags.h"
-#include "core/liveRender.h"
 #include "core/log.h"
 #include "core/updates.h"
 #include "viewer/renderDialog.h"
 
 #include <mutex>
+
+SharedInt exportStatus = 0, exportFlags = 0;
 
 namespace {
 
@@ -22,18 +22,11 @@ constexpr FlagLetter kLetters[] = {
     {imagesReloaded, 'B'}, {particlesChanged, 'P'},
 };
 
-String lettersOf(Int32 flags) {
-    std::string letters;
-    for (const FlagLetter& row : kLetters)
-        if (flags & row.flag) letters += row.letter;
-    return letters.empty() ? String() : String("[" + letters + "] ");
-}
-
 Int32 dots = 0;
 
 String textOf() {
     constexpr Int32 kMostDots = 5;
-    switch (liveController->exportStatus) {
+    switch (exportStatus) {
     case exportChecking:
         dots = 0;
         return "Checking....";
@@ -62,14 +55,17 @@ String textOf() {
 } // namespace
 
 String exportFlagsText(Int32 flags) {
-    return lettersOf(flags);
+    std::string letters;
+    for (const FlagLetter& row : kLetters)
+        if (flags & row.flag) letters += row.letter;
+    return letters.empty() ? String() : String("[" + letters + "] ");
 }
 
-void lumoraLive::showExportText(const String& text) {
+void showExportText(const String& text) {
     if (const std::shared_ptr<RenderDialog> viewer = std::atomic_load(&renderDlg)) viewer->setStatusText(text);
 }
 
-void lumoraLive::setExportStatus(Int32 status, Int32 flags, Bool threaded) {
+void setExportStatus(Int32 status, Int32 flags, Bool threaded) {
     const std::shared_ptr<RenderDialog> viewer = std::atomic_load(&renderDlg); // it may be closed meanwhile
     String letters, text;
     Bool isNew = false;
@@ -79,7 +75,7 @@ void lumoraLive::setExportStatus(Int32 status, Int32 flags, Bool threaded) {
         isNew = status != exportStatus;
         if (status != 0) exportStatus = status;
         if (flags != 0) exportFlags = flags;
-        letters = lettersOf(flags);
+        letters = exportFlagsText(flags);
         text = textOf();
     }
     if (viewer && isNew) viewer->setStatusText({});
@@ -91,16 +87,4 @@ void lumoraLive::setExportStatus(Int32 status, Int32 flags, Bool threaded) {
         call->volumeData->StatusSetText(line);
     else
         StatusSetText(line);
-}
-
-void lumoraLive::showStateName() {
-    static constexpr const char* kNames[] = {"NOTINIT",   "READY",    "IDLE", "EXPORTING",
-                                             "RENDERING", "FINISHED", "IDLE"}; // the last one: was reset
-    if (!engineStarted || !renderDlg) return;
-    const Int32 state = renderState;
-    if (getEngineOwner() == EngineOwner::finalFrames)
-        stateName = "PICTURE VIEWER"; // whose state it is
-    else if (state >= stateNotInit && state <= stateClosed)
-        stateName = kNames[state - stateNotInit];
-    renderDlg->showStateName(stateName);
 }

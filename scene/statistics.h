@@ -1,0 +1,11 @@
+// Figures about the scene in the engine.
+#pragma once
+
+#include "c4d.h"
+
+Int32 getTriangleCount();
+
+// ---- Into the log
+enum RenderFigures : Int32 { sceneFigures = 1, memoryFigures = 2 }; // the first ones with the textures
+void logRenderStatistics(Int32 figures);
+void showSceneInfo(); // for the developers' eyes
