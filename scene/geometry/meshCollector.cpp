@@ -400,7 +400,6 @@ void MeshCollector::upload(Int32 objectCount) {
 void MeshCollector::connectSlots() {
     meshNode->evaluate();
     const Int32 first = meshNode->staticPinCount() + 1;
-    meshNode->connectToIx(first - 1, matMngr->defaultMat);
     for (std::size_t slot = 0; slot < slotMaterials.size(); ++slot) {
         const MatRecord* record = slotMaterials[slot] ? matMngr->findRecord(slotMaterials[slot]) : nullptr;
         ApiNode* material = record ? record->shownNode() : nullptr;
