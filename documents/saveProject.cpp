@@ -171,6 +171,7 @@ void saveProject() {
     BaseDocument* document = GetActiveDocument();
     Filename folder;
     if (!document || !FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save project", folder, {})) return;
+    logPrint("PATH=" + folder.GetString());
     if (folder.CheckSuffix("c4d")) folder.ClearSuffix();
     const Filename scene = folder + Filename(folder.GetFileString() + ".c4d");
     // The user chose a folder, and did not see what lies in it.

@@ -272,12 +272,11 @@ private:
         write(Pin::farClipDepth, getFarClip());
         write(Pin::focalDepth, focus * sceneScale);
         if (node->type() == NodeType::bakingCamera) {
-            Vector position = getPrmVector(tag, bakingPosition, {}) * sceneScale;
-            position.z = -position.z;
-            write(Pin::position, position);
+            const auto writeVector = [&](Pin pin, const Vector& v) { write(pin, Vector(v.x, v.y, -v.z)); };
+            writeVector(Pin::position, getPrmVector(tag, bakingPosition, {}) * sceneScale);
             const BakedRegion region = readBakedRegion(document, tag);
-            write(Pin::lowestCorner, region.lowest);
-            write(Pin::regionSize, region.size);
+            writeVector(Pin::lowestCorner, region.lowest);
+            writeVector(Pin::regionSize, region.size);
         }
     }
 

@@ -130,7 +130,7 @@ private:
 };
 
 Bool EngineScene::generateObjects(BaseDocument* document, Bool perObject, Bool motionBlur, Bool live) {
-    if (logMask) writeLog(LOG_GEO, true, "EngineScene::generateObjects\n");
+    if (logMask) writeLog(LOG_GEO, true, "SendThread::GenerateObjectsNEW\n");
     ApiNode* mainGroup = getMainGroup();
     if (!document || document != lastDocument || !mainGroup) return false;
     if (isCancelled()) return false; // the last check may not have been made

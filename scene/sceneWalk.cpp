@@ -9,6 +9,8 @@
 #include "scene/motion/pvAnalysis.h"
 #include "scene/particles/fluids.h"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace {
@@ -38,7 +40,8 @@ void readWalkedObject(BaseObject* object, BaseObject* generator, Int32 index, Bo
     record.cacheParent = generator;
     record.guidKey = object->GetGUID() + (generator ? generator->GetGUID() : 0);
     readObjectTagSettings(object, record);
-    if (record.customLayerColor && getPrmInt(object, objectParam::colorMode, 0) != 0)
+    constexpr std::array kOwnColor = {1, 2}; // modes; in others the colour is not shown
+    if (record.customLayerColor && std::ranges::count(kOwnColor, getPrmInt(object, objectParam::colorMode, 0)))
         record.layerColor = getPrmVector(object, objectParam::color, record.layerColor);
     if (!named) return;
     record.pathName += numberText(index) + ".";

@@ -335,7 +335,10 @@ Bool openExporter(const ExportOptions& options) {
 } // namespace
 
 Bool openIvexExportDialog() {
-    if (!liveController->claimForUser()) return false;
+    if (!liveController->claimForUser()) {
+        logPrint("cancel...");
+        return false;
+    }
     const BaseDocument* document = GetActiveDocument();
     const String name = document ? document->GetDocumentName().GetFileStringNoSuffix() : String();
     Filename file;

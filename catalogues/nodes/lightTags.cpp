@@ -251,7 +251,7 @@ constexpr auto kRows = rows({
     {.kind = special, .label = "Texture", .link = texture, .box = 1,
      .help = "The image that surrounds the scene: one with a wide range of brightness lights it as the real place "
              "would."},
-    {.kind = value, .label = "Power", .value = 1151, .init = 1.0, .pin = Pin::power, .range = {0, 1000, 0.001, 0, 10},
+    {.kind = value, .label = "Power", .value = power, .init = 1.0, .pin = Pin::power, .range = {0, 1000, 0.001, 0, 10},
      .help = "How bright it is."},
     {.kind = stored, .label = "RotX", .value = offsetX, .init = 0.0, .range = {-1, 1, 0.001},
      .help = "Turns the image around the scene, and with it where light comes from: 0.5 is half a turn."},

@@ -30,7 +30,7 @@ namespace cameraTagParam { enum : std::int32_t {
     imagerGroup = 1718, reloadLuts, postGroup = 1721, nodeEditor = 1740, hiddenGroup,
 }; }
 namespace environmentTagParam { enum : std::int32_t {
-    texture = 1150, offsetX = 1154, offsetY, medium = 1157, secondPlace = 1162, occlusion, placeGroup, occlusionGroup,
+    texture = 1150, power, offsetX = 1154, offsetY, medium = 1157, secondPlace = 1162, occlusion, placeGroup, occlusionGroup,
     greySky = 1167, imageSky, help, nodeEditor, makeMedium,
 }; }
 namespace daylightTagParam { enum : std::int32_t {

@@ -303,8 +303,12 @@ Bool CopiedObjects::generate(const ShutterSamples& shutter, Bool live) {
         }
         if (shutter.isOn()) group.setParent(invertPlaces(*copied, shutter));
         anyChange |= group.build(*copied->childGroup, copied->linker);
-        if (logMask & LOG_GEO)
-            writeLog(LOG_GEO, true, "GENERATE new instance base mesh objects:" + joinObjectNames(copied->parts) + "\n");
+        if (logMask & LOG_GEO) {
+            const String number = numberText(&copied - objects.data());
+            writeLog(LOG_GEO, true,
+                     number + " GENERATE new instance base mesh:" + number +
+                         " objects:" + joinObjectNames(copied->parts) + "\n");
+        }
         for (const auto& link : copied->linker.links) triangleCount += link->triangles;
         if (!copied->nested.empty() && !copied->nestedGroup)
             copied->nestedGroup = createNode(NodeType::geometryGroup, "nestedGrp");

@@ -63,7 +63,7 @@ void InstanceCollector::addInstance(CopiedObject& base, const ObjectSettings& in
     const EngineMatrix present = toEnginePlace(instance.globalMatrix);
     if (shutter->isOn()) {
         if (logMask & LOG_MOT && !motionProcessor->find(instance))
-            logMsg(LOG_MOT, "Cannot GET INST.MOTION " + instance.object->GetName() + " IP:" + instance.pathName);
+            logMsg(LOG_MOT, "Cannot GET INST.MOTION " + instance.object->GetName() + describeKeys(instance));
         MotionData& motion = motionProcessor->get(instance);
         motion.follow(instance.globalMatrix, shutter->present);
         for (const Float64 frame : shutter->frames) {

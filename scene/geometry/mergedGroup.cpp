@@ -67,10 +67,12 @@ public:
 
 private:
     // Light and the points that displacement needs are shared out over the mesh, and textures ask where the object
-    // stands or what belongs to it.
+    // stands, what belongs to it, or which number it has among clones.
     static Bool asksForObject(const ApiNode& node) {
-        constexpr NodeType kTypes[] = {NodeType::oslTexture, NodeType::instancePositionProjection, NodeType::roundEdges,
-                                       NodeType::toonMaterial};
+        constexpr NodeType kTypes[] = {NodeType::oslTexture,    NodeType::instancePositionProjection,
+                                       NodeType::roundEdges,    NodeType::toonMaterial,
+                                       NodeType::randomColor,   NodeType::jitteredColorCorrection,
+                                       NodeType::instanceRange, NodeType::instanceHighlight};
         constexpr Pin kPins[] = {Pin::coordinateSpace, Pin::coordinateSystem, Pin::orientation, Pin::includeObjectMode};
         const auto isFilled = [&](Pin pin) { return node.hasPin(pin) && node.connectedNode(pin); };
         return isFilled(Pin::emission) || isFilled(Pin::displacement) || std::ranges::count(kTypes, node.type()) ||

@@ -192,7 +192,7 @@ void MeshCollector::writeCloneUvs(const ObjectSettings& record, Int32 index, Int
     constexpr Int32 kWidth = 100;
     const Int32 rows = moGraphCache->totalClones / kWidth + 1, clone = record.objectId;
     cloneUvs[index] = {Float32((clone % kWidth) / Float64(kWidth) + 0.005),
-                       Float32(0.5 / rows + Float64(clone / kWidth) / rows), Float32(clone)};
+                       Float32(0.5 / rows + Float64(clone / kWidth) / rows), 0};
     std::fill_n(cloneUvIndices.data() + arrays.written.corners, corners, index);
 }
 
@@ -400,7 +400,6 @@ void MeshCollector::upload(Int32 objectCount) {
 void MeshCollector::connectSlots() {
     meshNode->evaluate();
     const Int32 first = meshNode->staticPinCount() + 1;
-    meshNode->connectToIx(first - 1, matMngr->defaultMat);
     for (std::size_t slot = 0; slot < slotMaterials.size(); ++slot) {
         const MatRecord* record = slotMaterials[slot] ? matMngr->findRecord(slotMaterials[slot]) : nullptr;
         ApiNode* material = record ? record->shownNode() : nullptr;

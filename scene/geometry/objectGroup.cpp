@@ -298,7 +298,11 @@ void ObjectGroup::sampleMotion(ObjectLink& link, std::vector<EngineMatrix>& matr
     motion.follow(record.object->GetMg(), shutter.present);
     for (std::size_t i = 0; i < shutter.frames.size(); ++i) {
         Matrix sample;
-        if (!motion.getMatrixAt(sample, shutter.frames[i])) continue;
+        if (!motion.getMatrixAt(sample, shutter.frames[i])) {
+            logMsg(LOG_MOT, "cannot get matrix on time:" + String::FloatToString(shutter.frames[i]) + " for " +
+                                record.object->GetName());
+            continue;
+        }
         const EngineMatrix place = toEnginePlace(sample);
         matrices.push_back(
             parentInverses.empty() ? place : multiply(parentInverses[std::min(i, parentInverses.size() - 1)], place));

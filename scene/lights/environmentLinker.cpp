@@ -121,14 +121,17 @@ Int64 EnvironmentLinker::Update(const BaseDocument& document, Bool force, ApiNod
     if (!target || busy) return none;
     busy = true;
     const Source now = readSource(document);
+    if (logMask)
+        logMsg(LOG_ENV, " Env.Update()  SUN=" + String::PointerToString(now.sun) +
+                            " SKY:" + String::PointerToString(now.sky) + "  envNode:" + String::PointerToString(node) +
+                            "  mainNG=" + String::PointerToString(graph));
     const Bool empty = secondEnvironment && !now.sky && !now.sun;
     Int64 changed = empty ? remove(*target) ? nodesChanged : none : updateNode(*target, now, force);
     if (withAmbientOcclusion && updateOcclusion(*target, now.sky, changed != none) && !changed) changed = nodesChanged;
     source = readSource(document); // the conversion tells whether images move
     if (logMask)
-        logMsg(LOG_ENV, " Env.Update()  SUN=" + String::PointerToString(now.sun) +
-                            " SKY:" + String::PointerToString(now.sky) + "  envNode:" + String::PointerToString(node) +
-                            " force=" + numberText(Int32(force)) + " updated=" + numberText(changed));
+        logMsg(LOG_ENV, "ENV CALC=" + numberText(Int32(changed != none)) + " force=" + numberText(Int32(force)) +
+                            " updated=" + numberText(changed));
     busy = false;
     return changed;
 }
@@ -245,6 +248,10 @@ void EnvironmentLinker::updateTexture(const Source& now, Bool noSun) {
     Vector color, turns = sky ? getTurns(*sky) : Vector(), tiles(1);
     if (tag) {
         shader = getShader(tag, environmentTagParam::texture);
+        if (logMask)
+            logMsg(LOG_ENV, "CHANGE ENVIRONMENT TEXTURE FROM TAG " + String::PointerToString(tag) + " " +
+                                String::PointerToString(shader) +
+                                " power:" + String::FloatToString(getPrmFloat(tag, environmentTagParam::power, 1)));
         turns += Vector(getPrmFloat(tag, environmentTagParam::offsetX, 0),
                         getPrmFloat(tag, environmentTagParam::offsetY, 0), 0);
     } else if (material) {

@@ -106,6 +106,7 @@ CameraMotion sampleCameraMotion(const BaseObject& camera, Int32 alignment, Bool 
     const Int32 present = document->GetTime().GetFrame(fps);
     const SampleRange range = MotionProcessor::getSampleRange(document, alignment, present);
     ObjectSettings record;
+    record.object = const_cast<BaseObject*>(&camera);
     record.guidKey = camera.GetGUID();
     const MotionData* known = isSampled ? processor.find(record) : nullptr;
 

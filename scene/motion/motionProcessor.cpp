@@ -50,12 +50,21 @@ std::vector<Float64> framesOf(const SampleRange& range, Float32 samplesPerFrame,
     return frames;
 }
 
+String describe(const ObjectSettings& record) {
+    return record.object->GetName() + " [" + record.object->GetTypeName() + "] " + describeKeys(record);
+}
+
 Bool isBroken() {
     const VideoPostStruct* call = vpCallRecord;
     return call && call->thread && call->thread->TestBreak();
 }
 
 } // namespace
+
+String describeKeys(const ObjectSettings& record) {
+    return " GUID:" + String::HexToString(record.guidKey) + " IP:" + record.pathName +
+           " useIP:" + (record.hasFixedPath ? "1" : "0");
+}
 
 // ---- Life
 
@@ -125,8 +134,12 @@ void MotionProcessor::sampleDocument(Float64 frame, Float64 sceneScale) {
     for (std::size_t i = 0; i < records.size(); ++i) {
         const ObjectSettings& record = records[i];
         // One whose samples are not there yet must not write into those of a duplicate.
-        MotionData* present = record.hasFixedPath ? findAt(record.guidKey, record.pathName) : &get(record);
-        sampleObject(present ? *present : add(record.guidKey, record), record, frame, sceneScale, cameraTag);
+        MotionData* motion = record.hasFixedPath ? findAt(record.guidKey, record.pathName) : find(record);
+        if (!motion) {
+            motion = &add(record.guidKey, record);
+            if (logMask & LOG_MOT) logPrint(String::FloatToString(frame) + "   ADD MDATA  >>> " + describe(record));
+        }
+        sampleObject(*motion, record, frame, sceneScale, cameraTag);
         if (record.object->GetType() == objectType::xParticles) sampleParticles(record, frame);
         if (i % kProgressEvery != 0) continue;
         logStatus("Motion blur:" + record.object->GetName() +
@@ -178,6 +191,8 @@ MotionData* MotionProcessor::find(UInt64 id, const ObjectSettings& record) const
     if (MotionData* here = findAt(id, record.pathName)) return here;
     const auto [first, last] = known.equal_range(id);
     const Bool isSure = first != last && (!record.hasFixedPath || std::next(first) == last);
+    if (!isSure && logMask & LOG_MOT)
+        logPrint("*****MOTION NOT FOUND... " + record.object->GetName() + "  " + record.pathName);
     return isSure ? first->second.get() : nullptr;
 }
 
@@ -185,13 +200,13 @@ MotionData& MotionProcessor::add(UInt64 id, const ObjectSettings& record) {
     MotionData& motion = *known.emplace(id, std::make_unique<MotionData>())->second;
     motion.name = record.object->GetName();
     motion.pathName = record.pathName;
-    if (logMask & LOG_MOT) logPrint("New motion data:" + motion.name + "  " + motion.pathName);
     return motion;
 }
 
 MotionData& MotionProcessor::get(UInt64 id, const ObjectSettings& record) {
-    MotionData* present = find(id, record);
-    return present ? *present : add(id, record);
+    if (MotionData* present = find(id, record)) return *present;
+    if (logMask & LOG_MOT) logMsg(LOG_MOT, "ADD MotionDATA  >>> " + describe(record));
+    return add(id, record);
 }
 
 MotionData& MotionProcessor::getOfParticle(const ObjectSettings& system, Int64 particle) {

@@ -94,4 +94,7 @@ private:
     Float32 fps = 25;
 };
 
+// By what its samples are found, for the log.
+String describeKeys(const ObjectSettings& record);
+
 extern Kept<MotionProcessor> motionProcessor;

@@ -147,6 +147,8 @@ TEST_F(InstanceColors, OfPlainClonersDifferToo) {
         addFloatTextureToLink(jitter, 0, 1.0);
         jitter->SetParameter(2, 0.0); // from black to white
         expectRandom();
+        show(pluginId::InstanceRange)->SetParameter(1160, 3); // the largest number
+        expectRandom();
 
         BaseShader* choice = show(shaderType::moGraphMultiShader);
         choice->SetParameter(moGraphMultiShaderParam::count, 3);

@@ -122,6 +122,8 @@ TEST_F(Cameras, BakeTheWholeSurface) {
     expectRegion({0, -3, 0}, {4, 4, 0});
     set(tag, 1532, Vector(2, 1, 0));
     expectRegion({0, 0, 0}, {2, 1, 0});
+    set(tag, 1531, Vector(0.25, 0, 0.5));
+    expectRegion({0.25, 0, -0.5}, {2, 1, 0});
 }
 
 TEST_F(Cameras, ClipAndShiftAsTheTagOrTheHostSays) {

@@ -315,16 +315,20 @@ TEST_F(Looks, OfInstancesFollowTheirObjectTag) {
 // The colour that the host's view shows of an object.
 TEST_F(Looks, OfInstancesHaveTheColourOfTheirObject) {
     PolygonObject* fields = addFields(nullptr, {-60, 0, 400});
-    fields->SetParameter(objectParam::colorMode, Int32(1));
     fields->SetParameter(objectParam::color, Vector(0, 1, 0));
     addObjectTag(fields, objectTagParam::useDisplayColor, true);
     BaseMaterial* material = addMaterial(kRed);
     addShaderToLink(material, nodes::universalMaterial::albedoLink, pluginId::ObjectLayerColor);
     cover(fields, material);
     addInstance(fields, {60, 0, 400});
-    send();
-    const EnginePicture picture = render();
-    for (const Float x : {-80, 40}) EXPECT_EQ(colorAt(picture, x, 0), 'g') << x;
+    fields->GetTag(pluginId::LumoraObjectTag)->SetParameter(objectTagParam::layerColor, Vector(0, 0, 1));
+    constexpr Int32 kOfItsLayer = 3; // then the object's own is not shown
+    for (const auto& [mode, color] : {std::pair(1, 'g'), {2, 'g'}, {kOfItsLayer, 'b'}}) {
+        fields->SetParameter(objectParam::colorMode, Int32(mode));
+        send();
+        const EnginePicture picture = render();
+        for (const Float x : {-80, 40}) EXPECT_EQ(colorAt(picture, x, 0), color) << x << " " << mode;
+    }
 }
 
 // Each cloner has a colour of its own; the blue one is in a store that does not render.

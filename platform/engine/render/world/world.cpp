@@ -250,7 +250,6 @@ Interaction World::interaction(const Ray& ray, const RTCRayHit& hit, RayKind kin
     p.random = toUnit(mixBits(mixBits(bits(hit.hit.u), bits(hit.hit.v)), bits(random)));
     mapped |= !i.look->even;
     i.slot = i.look->shape->complete(hit.hit, mapped, p);
-    if (p.cloneUv.x > 0) p.instanceId = int(std::lround(p.cloneUv.z)); // of many clones in one mesh
     i.hair = i.look->shape->isHair(hit.hit);
     const Affine toWorld = this->toWorld(instance, ray.time);
     p.instancePosition = toWorld.offset;
