@@ -190,7 +190,10 @@ void saveProject() {
     std::set<std::string> missing;
     if (!saveCopy(*document, folder, scene, missing)) return;
     String error;
-    if (!LoadFile(scene, &error)) return fail("The project was saved, but cannot be opened: " + error);
+    if (!LoadFile(scene, &error)) {
+        logPrint("not loaded " + scene.GetString());
+        return fail("The project was saved, but cannot be opened: " + error);
+    }
     CloseDocument(document);
     constexpr Int32 kKeepSize = 1;
     if (isLive) SpecialEventAdd(privateMessage::startRender, !renderDlg, kKeepSize); // it goes on with the saved scene
