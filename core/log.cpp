@@ -89,11 +89,6 @@ void reportFailure(const String& text) {
     print(text + " (failed)", true);
 }
 
-void engineLogCallback(Int32 type, const char* text) {
-    constexpr Int32 kWarning = 1; // else a note
-    if (!text) return;
-    if (type != kWarning) return logMsg(LOG_RENDER, String("LMR:") + text);
-    const String warning = String(text) + " (warning)"; // the engine's own log has it
-    GePrint(warning);
-    writeLog(LOG_ALWAYS, true, warning + "\n");
+void engineLogCallback(Int32, const char* text) {
+    if (text) logMsg(LOG_RENDER, String("LMR:") + text);
 }

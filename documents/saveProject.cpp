@@ -48,6 +48,7 @@ std::vector<UsedFile> findFiles(BaseDocument& document, std::set<std::string>& m
         if (!seen.insert(name).second) continue;
         String path = resolveTexturePath(&document, asset.file, {}, true);
         if (!GeFExist(path)) path = findImage(document, asset);
+        logPrint("FULLNAME " + asset.file.GetString() + " correctedNAME:" + path);
         if (GeFExist(path) && BaseFile().Open(path))
             files.push_back({asset.file, path});
         else
@@ -79,7 +80,11 @@ public:
             start = String(next / kLetters + 1, U'a' + next % kLetters) + "_";
         for (const UsedFile& file : sequence) {
             const Filename copy = placeOf(file, start);
-            if (!GeFExist(copy) && !GeFCopyFile(file.path, copy, 0)) return false;
+            if (!GeFExist(copy)) {
+                const Bool copied = GeFCopyFile(file.path, copy, 0);
+                logPrint((copied ? "File copied " : "Failed to copy ") + file.path + " to " + copy.GetString());
+                if (!copied) return false;
+            }
             copies.push_back({file.name, copy.GetString()});
             names[copy.GetString().ToLower().ToUtf8()] = copy;
         }
@@ -147,9 +152,12 @@ String listFiles(const std::set<std::string>& names) {
 // Nothing of the open document changes.
 Bool saveCopy(BaseDocument& document, const Filename& folder, const Filename& scene, std::set<std::string>& missing) {
     const Filename textures = folder + "tex";
-    if (!GeFExist(textures, true) && !GeFCreateDirRec(textures)) {
-        fail("The folder " + textures.GetString() + " cannot be made.");
-        return false;
+    if (!GeFExist(textures, true)) {
+        if (!GeFCreateDirRec(textures)) {
+            fail("The folder " + textures.GetString() + " cannot be made.");
+            return false;
+        }
+        logPrint("create path");
     }
     const AutoFree<BaseDocument> copy = copyDocument(&document);
     const Bool hasFiles = copy && bringFiles(*copy, textures, missing);
@@ -183,7 +191,10 @@ void saveProject() {
     std::set<std::string> missing;
     if (!saveCopy(*document, folder, scene, missing)) return;
     String error;
-    if (!LoadFile(scene, &error)) return fail("The project was saved, but cannot be opened: " + error);
+    if (!LoadFile(scene, &error)) {
+        logPrint("not loaded " + scene.GetString());
+        return fail("The project was saved, but cannot be opened: " + error);
+    }
     CloseDocument(document);
     constexpr Int32 kKeepSize = 1;
     if (isLive) SpecialEventAdd(privateMessage::startRender, !renderDlg, kKeepSize); // it goes on with the saved scene

@@ -17,6 +17,7 @@
 #include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "core/objects/document.h"
 #include "core/objects/objectSettings.h"
 #include "core/objects/objectWalk.h"
@@ -26,6 +27,7 @@
 #include "live/documentSwitch.h"
 #include "live/sceneHook.h"
 #include "live/trace.h"
+#include "live/updatePacer.h"
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
 #include "materials/previewThread.h"
@@ -104,9 +106,13 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
     const EngineClaim claim = live.claimForUser();
     BaseDocument* document = GetActiveDocument();
     if (isTracing())
-        logPrint("Start Render:" + String::PointerToString(document) + "  engine:" + (engineStarted ? "1" : "0") +
-                 " free:" + (claim ? "1" : "0"));
+        logPrint("sendThread:" + String::PointerToString(updatePacer.get()) +
+                 " animRendering:" + numberText(getEngineOwner() == EngineOwner::finalFrames) +
+                 " initOk:" + numberText(engineStarted.load()));
     if (!claim.isOutermost() || !engineStarted || !document) return true;
+    if (isTracing())
+        logPrint("Start Render:" + String::PointerToString(engineContent->document) + " " +
+                 String::PointerToString(document));
     followDocumentSettings(*liveSettings); // the send reads them, and no later look would tell the windows
     applyNotes();
     prepareViewer(intoViewport != 0, keepSize != 0);

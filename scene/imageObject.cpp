@@ -74,6 +74,7 @@ ImageObject::Source ImageObject::readSource(const BaseDocument* document) const 
 }
 
 Bool ImageObject::isUpdated(const BaseDocument* document) const {
+    writeLog(LOG_RENDER, true, "ImageObject::isUpdated()\n");
     return document && readSource(document) != loaded;
 }
 

@@ -103,7 +103,7 @@ void Settings::applyRenderAovs() {
             changed |= applyAovInput(*outputs, i, i < count ? post : nullptr);
         if (!forcePasses(*outputs, count, changed)) return;
         applyRenderPasses(false);
-        ApiUpdate("aov");
+        ApiUpdate("aov", true);
     }
 }
 

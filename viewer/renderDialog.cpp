@@ -75,8 +75,9 @@ Bool RenderDialog::followSend() {
 
 void RenderDialog::showStateName(const String& name) {
     String shown;
-    if (!GetString(stateText, shown) || shown == name) return;
-    SetString(stateText, name);
+    const String text = " [" + name + "] ";
+    if (!GetString(stateText, shown) || shown == text) return;
+    SetString(stateText, text);
     RelayoutGroup(kState);
 }
 

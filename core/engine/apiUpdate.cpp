@@ -16,12 +16,12 @@ static Bool imageLagsBehind() {
 
 static std::recursive_mutex updateLock;
 
-Bool ApiUpdate(const String& caller) {
+Bool ApiUpdate(const String& caller, Bool waits) {
     if (!liveController) return false;
     ElapsedTimer timer;
     timer.restart();
     const std::lock_guard guard(updateLock);
-    writeLog(LOG_RENDER, true, "ApiUpdate Caller:" + caller);
+    writeLog(LOG_RENDER, true, String("ApiUpdate Wait:") + (waits ? "1" : "0") + " Caller:" + caller);
 
     if (apiUpdateRunning && imageLagsBehind()) {
         writeLog(LOG_RENDER, false, " [FALSE]\n");
@@ -41,7 +41,7 @@ Bool ApiUpdate(const String& caller) {
 }
 
 void requestApiUpdate(const String& caller) {
-    if (logMask) logMsg(LOG_RENDER, "An update is due for " + caller);
+    writeLog(LOG_RENDER, true, "An update is due for " + caller + "\n");
     needApiUpdate = true;
 }
 

@@ -5,8 +5,8 @@
 #include "core/elapsedTimer.h"
 
 // Commits all pending changes, one thread after the other. False: refused, because an update is running while the
-// engine's image lags behind. `caller` only appears in the log.
-Bool ApiUpdate(const String& caller);
+// engine's image lags behind. `caller`, and whether it waits for the image, only appear in the log.
+Bool ApiUpdate(const String& caller, Bool waits = false);
 
 // Leaves the update to the thread that paces them.
 void requestApiUpdate(const String& caller);

@@ -35,7 +35,7 @@ Bool writeTextFile(const Filename& name, const String& text) {
     written = written && getLength(fresh) == Int64(bytes.size()); // a full disk shows only now
     if (written && replaceByFresh(name)) return true;
     GeFDelete(fresh);
-    return fail("File could not be written", name);
+    return fail("File not found", name);
 }
 
 String getTagValue(const String& text, const String& name, Int32& end) {

@@ -37,7 +37,8 @@ TEST_F(LogTest, MaskDecidesWhoSeesAMessage) {
         {"warning, off", 0, [] { warn(nullptr, "a"); }, "[0] a (warning)\n", 1, 0},
         {"failure, off", 0, [] { reportFailure("a"); }, "[0] a (failed)\n", 1, 0},
         {"without time", LOG_RENDER, [] { writeLog(LOG_RENDER, false, "a\n"); }, "a\n", 0, 0},
-        {"engine", LOG_RENDER, [] { engineLogCallback(0, "a"); }, "[1] LMR:a\n", 1, 1},
+        {"engine", LOG_RENDER, [] { engineLogCallback(1, "a"); }, "[1] LMR:a\n", 1, 1},
+        {"engine, off", 0, [] { engineLogCallback(1, "a"); }, "", 0, 0},
         {"empty engine", LOG_RENDER, [] { engineLogCallback(0, nullptr); }, "", 0, 0},
     };
     entries();

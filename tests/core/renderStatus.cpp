@@ -72,13 +72,14 @@ TEST_F(RenderThreadsTest, UpdateIsRefusedWhileOneRunsAndTheImageLags) {
     ApiRenderEngine::setRenderTargetNode(target);
     newLog();
     EXPECT_TRUE(ApiUpdate("first"));
-    EXPECT_TRUE(std::regex_search(newLog(), std::regex(R"(\[1\] ApiUpdate Caller:first tm:[\d.]+ms\.  \[OK\]\n)")));
+    EXPECT_TRUE(
+        std::regex_search(newLog(), std::regex(R"(\[1\] ApiUpdate Wait:0 Caller:first tm:[\d.]+ms\.  \[OK\]\n)")));
     ASSERT_LT(ApiRenderEngine::getRenderImageChangeLevel(), ApiRenderEngine::getCurrentChangeLevel());
     EXPECT_TRUE(canApiUpdate());
 
     apiUpdateRunning = true;
     EXPECT_FALSE(canApiUpdate());
-    EXPECT_FALSE(ApiUpdate("second"));
-    EXPECT_TRUE(newLog().ends_with("ApiUpdate Caller:second [FALSE]\n"));
+    EXPECT_FALSE(ApiUpdate("second", true));
+    EXPECT_TRUE(newLog().ends_with("ApiUpdate Wait:1 Caller:second [FALSE]\n"));
     apiUpdateRunning = false;
 }

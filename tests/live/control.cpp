@@ -168,7 +168,7 @@ TEST_F(LiveControlTest, OtherPluginsDriveTheRender) {
     bench::settle();
     ASSERT_TRUE(renderDlg);
     live().PauseRender(true);
-    EXPECT_EQ(bench::look(*renderDlg, RenderDialog::stateText).text, "IDLE"); // at once
+    EXPECT_EQ(bench::look(*renderDlg, RenderDialog::stateText).text, " [IDLE] "); // at once
     live().PauseRender(false);
     broadcast(107);
     EXPECT_FALSE(renderDlg);

@@ -54,9 +54,7 @@ TEST_F(ImageFiles, ThatEndTooEarlyAreNamed) {
     BaseShader* image = addShader(pluginId::ImageTexture);
     set(image, 1100, String(path));
     for (Int32 i = 0; i < 2; ++i) draw(translate(image));
-    EXPECT_EQ(
-        std::ranges::count(consoleLines(), "The image cannot be read and stays black: " + String(path) + " (warning)"),
-        1);
+    EXPECT_EQ(std::ranges::count(consoleLines(), "LMR:The image cannot be read and stays black: " + String(path)), 1);
 }
 
 TEST_F(ImageFiles, OfTilesLieSideBySide) {

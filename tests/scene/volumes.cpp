@@ -204,17 +204,18 @@ TEST_F(Volumes, UnreadableFilesOfASequenceAreNamed) {
     volume->SetParameter(firstFile, 1);
     volume->SetParameter(lastFile, 3);
     Lumora::ApiLogManager::registerLogCallbackProc(engineLogCallback);
-    const auto namesFile = [&](const char* name) {
-        return std::ranges::count_if(
-            consoleLines(), [&](const String& line) { return line.Contains("(warning") && line.Contains(name); });
+    const auto count = [&](const char* mark, const char* name) {
+        return std::ranges::count_if(consoleLines(),
+                                     [&](const String& line) { return line.Contains(mark) && line.Contains(name); });
     };
     for (const Int32 frame : {0, 1, 2, 1, 0}) {
         document->SetTime(BaseTime(frame, document->GetFps()));
+        logMask = LOG_RENDER; // with the engine's own messages
         frame == 0 ? void(send()) : void(update());
     }
-    EXPECT_EQ(namesFile("fire_1.vdb"), 0);
-    EXPECT_EQ(namesFile("fire_2.vdb"), 1);
-    EXPECT_GE(namesFile("fire_3.vdb"), 1);
+    EXPECT_EQ(count("(warning", "fire_1.vdb") + count("LMR:", "fire_1.vdb"), 0);
+    EXPECT_EQ(count("(warning", "fire_2.vdb"), 1);
+    EXPECT_EQ(count("LMR:", "fire_3.vdb"), 1);
     EXPECT_EQ(getPrmString(volume, gridName), "density"); // as before the damaged ones
     Lumora::ApiLogManager::unregisterLogCallbackProc(engineLogCallback);
 }

@@ -69,7 +69,7 @@ TEST_F(LiveViewerTest, ClosingEndsTheRender) {
     EXPECT_EQ(liveController->renderState, stateClosed);
 
     ASSERT_TRUE(openRenderDialog()); // again, and nothing renders
-    EXPECT_EQ(bench::look(*renderDlg, RenderDialog::stateText).text, "IDLE");
+    EXPECT_EQ(bench::look(*renderDlg, RenderDialog::stateText).text, " [IDLE] ");
     EXPECT_EQ(renderDlg->displayArea.selected, liveSettings->colorSpace);
     bench::resizeWindow(*renderDlg, 300, 200);
     bench::runFor(1000);

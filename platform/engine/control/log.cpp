@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <fstream>
+#include <iostream>
 #include <set>
 
 namespace Lumora {
@@ -27,6 +28,7 @@ enum MessageType : std::int32_t { note, warning };
 
 static void tell(MessageType type, const std::string& text) {
     write(text);
+    if (type == warning) std::cerr << text + " (warning)\n"; // there is no log window to show them
     std::lock_guard guard(callbackMutex);
     const auto present = callbacks;
     for (const ApiLogManager::Callback callback : present) callback(type, text.c_str());
