@@ -165,7 +165,7 @@ void addMemory(Rows& rows) {
                                                      formatBytes(stats.memTotal))}}});
     if (!ApiRenderEngine::outOfCoreEnabled()) return;
     const Lumora::OutOfCoreMemoryUsage usage = ApiRenderEngine::getOutOfCoreMemoryUsage();
-    rows.push_back({{{"Out-of-core used/max: ", pair(formatBytes(usage.used), formatBytes(usage.limit))}}});
+    rows.push_back({{{"Out-of-core used/max:", pair(formatBytes(usage.used), formatBytes(usage.limit))}}});
 }
 
 void addDevices(Rows& rows) {

@@ -46,7 +46,6 @@ public:
     BLPoint viewToEditor(Float x, Float y) const; // the same place in the host's view, 0, 0 without one
     void centerCompare();                         // the line between the two images
     void resetPan();
-    static constexpr Float kSmallestZoom = 0.1, kLargestZoom = 10;
     static Float getZoom(); // as the document has it that the image shows
     static void storeZoom(Float zoom);
     void zoomTo(Float zoom); // about the middle

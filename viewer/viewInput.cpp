@@ -171,7 +171,7 @@ void RenderView::resetPan() {
 // What is under the mouse stays there, unless all of the image can be seen.
 void RenderView::zoomAt(const BLPoint& at, Float zoom) {
     const BLPoint anchor = viewToImage(at.x, at.y);
-    storeZoom(std::clamp(zoom, kSmallestZoom, kLargestZoom));
+    storeZoom(zoom);
     const BLPoint moved = viewToImage(at.x, at.y);
     const Float scale = getZoom() / GetPixelRatio();
     const auto along = [&](Float place, Float by, Int32 viewSize, Int32 imageSize) {
@@ -186,7 +186,7 @@ void RenderView::zoomTo(Float zoom) {
 }
 
 Bool RenderView::turnWheel(Int32 steps, Int32 qualifiers, const BLPoint& at) {
-    constexpr Float kStepsOfOne = 10;
+    constexpr Float kStepsOfOne = 10, kSmallestZoom = 0.1, kLargestZoom = 10;
     if (steps == 0 || displayBitmap->GetBw() == 0) return false;
     const Int32 direction = steps > 0 ? 1 : -1;
     if (qualifiers & qualifierAlt) {
@@ -209,7 +209,8 @@ Bool RenderView::turnWheel(Int32 steps, Int32 qualifiers, const BLPoint& at) {
         return true;
     }
     if (qualifiers != 0) return false;
-    zoomAt(at, (std::round(getZoom() * kStepsOfOne) + direction) / kStepsOfOne);
+    zoomAt(at,
+           std::clamp((std::round(getZoom() * kStepsOfOne) + direction) / kStepsOfOne, kSmallestZoom, kLargestZoom));
     updateViewerToolbar(renderDlg.get());
     Redraw();
     return true;
