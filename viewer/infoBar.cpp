@@ -85,9 +85,12 @@ String getCheckLine() {
     if (status >= exportUpdating) {
         text += " MeshGen:" + formatDuration(engineScene->meshTimer.elapsed);
         text += status == exportUpdating ? " Updating" : " Update";
-        text += " " + exportFlagsText(liveController->exportFlags) + formatDuration(updateTimer.elapsed);
+        if (const String letters = exportFlagsText(liveController->exportFlags); !letters.IsEmpty()) // "[CM] "
+            text += letters.Left(letters.GetLength() - 1) + ":";
+        text += formatDuration(updateTimer.elapsed);
     }
-    if (const Int32 meshes = engineScene->meshCount) text += " Mesh:" + number(meshes);
+    const Int32 meshes = engineScene->meshCount;
+    if (meshes != 0 && (status == exportGeometry || status >= exportUpdating)) text += " Mesh:" + number(meshes);
     if (status > exportUpdating) text += " Nodes:" + number(Int64(countSentNodes()));
     text += " Movable:" + number(engineScene->linkers[1].count());
     if (const Int32 moving = motionProcessor->usedCount()) text += " Mot:" + number(moving);

@@ -623,7 +623,7 @@ TEST_F(LiveViewerTest, TheHostsViewShowsTheRenderAndWhatChanged) {
         return std::ranges::any_of(drawnCalls(document),
                                    [&](const DrawnCall& call) { return call.text.Contains(text); });
     };
-    EXPECT_TRUE(bench::waitUntil([&] { return isTold("Update [G] "); }));
+    EXPECT_TRUE(bench::waitUntil([&] { return isTold("Update[G]:"); }));
     EXPECT_TRUE(isTold("Spp/maxspp:"));
     const ViewFrame frame = document->GetActiveBaseDraw()->GetSafeFrame();
     EXPECT_TRUE(bench::waitUntil([&] {
