@@ -125,7 +125,6 @@ private:
     std::pair<Int32, Int32> compareLoaded; // stored image and pass that it shows
     Bool compareHorizontal = false;        // the stored image lies below the line, else right of it
     Bool splitHovered = false;
-    Bool panning = false; // the image is dragged
     Bool readoutShown = false;
     BLPoint hovered{};
     LinkTo<BaseMaterial> copiedMaterial;

@@ -148,7 +148,6 @@ Bool RenderView::pressRight(const Click& click) {
 
 void RenderView::dragImage(const BaseContainer& press, const BLPoint& from) {
     const BLPoint start = pan;
-    panning = true;
     followDrag(press, [&](const BLPoint& at) {
         // A part of the image stays in the view.
         constexpr Float kLeast = 32;
@@ -160,8 +159,6 @@ void RenderView::dragImage(const BaseContainer& press, const BLPoint& from) {
         pan = {along(start.x + at.x - from.x, GetWidth(), displayBitmap->GetBw()),
                along(start.y + at.y - from.y, GetHeight(), displayBitmap->GetBh())};
     });
-    panning = false;
-    Redraw();
 }
 
 void RenderView::resetPan() {

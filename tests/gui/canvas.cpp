@@ -179,6 +179,14 @@ TEST_F(GuiCanvasTest, SlidersAreDraggedAndTyped) {
     EXPECT_EQ(slider.value, 2);
     slider.keyInput(key::keyEnter);
     EXPECT_EQ(slider.formatValue(), "2.000");
+
+    slider.setValue(10); // the most
+    slider.keyInput(key::keyEnter);
+    for (const Int32 code : {key::keyUp, key::keyUp, key::keyDown}) slider.keyInput(code);
+    EXPECT_EQ(slider.value, 10);
+    slider.keyInput(key::keyDown);
+    slider.keyInput(key::keyDown); // the text was beyond the limit
+    EXPECT_DOUBLE_EQ(slider.value, 9.99);
 }
 
 TEST_F(GuiCanvasTest, ComboBoxesChooseWhatTheyShow) {
