@@ -26,7 +26,8 @@ private:
         firstField = 1007,
         colorField = 1011,
         firstLabel = 1015,
-        hsvSwitch = 1021,
+        rgbSwitch = 1020,
+        hsvSwitch,
         outerGroup = 1040,
         colorGroup,
         channelGroup,
@@ -49,8 +50,9 @@ Bool LumoraColorGui::CreateLayout() {
     if (pluginPrefs->colorGuiType == likeHost)
         return AddColorField(colorField, layoutFlag::fillWidth, kHeight, kHeight) != nullptr;
     GroupBegin(outerGroup, layoutFlag::fillWidth, 1);
-    GroupBegin(colorGroup, layoutFlag::fillWidth, 2);
+    GroupBegin(colorGroup, layoutFlag::fillWidth, 3);
     AddColorField(colorField, layoutFlag::fillWidth, kHeight, kHeight);
+    AddCheckBox(rgbSwitch, 0, 0, 0, "RGB");
     AddCheckBox(hsvSwitch, 0, 0, 0, "HSV");
     GroupEnd();
     GroupBegin(channelGroup, layoutFlag::fillWidth, 3);
@@ -75,6 +77,7 @@ void LumoraColorGui::showValues() {
     constexpr Float kStep = 0.001;
     const Bool isHsv = mode == hsvMode;
     const Vector color = getColor(), hsv = isHsv ? channels : RGBToHSV(color);
+    SetBool(rgbSwitch, !isHsv);
     SetBool(hsvSwitch, isHsv);
     SetColor(colorField,
              getDocLinearWorkflow(GetActiveDocument()) ? TransformColor(color, colorCode::linearToSrgb) : color);
@@ -107,8 +110,8 @@ Bool LumoraColorGui::SetData(const GeData& data) {
 }
 
 Bool LumoraColorGui::Command(Int32 id, const BaseContainer& message) {
-    if (id == hsvSwitch) {
-        setMode(mode == hsvMode ? rgbMode : hsvMode);
+    if (id == rgbSwitch || id == hsvSwitch) {
+        setMode(id == hsvSwitch ? hsvMode : rgbMode);
         return true;
     }
     if (id == colorField) {

@@ -40,7 +40,9 @@ Bool DropDownArea::GetMinSize(Int32& width, Int32& height) {
 }
 
 void DropDownArea::DrawMsg(Int32, Int32, Int32, Int32, const BaseContainer&) {
+    constexpr Int32 kLowest = 19;
     const Int32 width = GetWidth(), height = GetHeight(), iconWidth = triangle->GetBw();
+    if (height < kLowest) return;
     fillField(*this, hasFocus);
     const auto shown = entries.find(selected);
     String text = shown == entries.end() ? String() : shown->second;
@@ -119,22 +121,20 @@ void SuggestionListArea::setFilter(const String& text, Int32 selection, Bool fin
     Redraw();
 }
 
-// Names that begin with the text come first; then, the fewer other characters the better, and of equals the later
-// entry. Without a text, the order is that of the catalogue.
+// The fewer other characters a name has the better; of equals the later entry comes first.
 void SuggestionListArea::rebuild() {
     const String wanted = filter.text.ToLower();
-    std::vector<std::tuple<Bool, Int32, Int32>> found; // begins otherwise, characters too many, entry
+    std::vector<std::pair<Int32, Int32>> found; // characters too many, entry
     for (std::size_t i = 0; i < catalogue.size(); ++i) {
         const NodeCatalogEntry& entry = catalogue[i];
-        const String name = entry.name.ToLower();
-        if (entry.hasVariants || entry.pluginId == 0 || !(entry.category & categoryMask) || !name.Contains(wanted))
+        if (entry.hasVariants || entry.pluginId == 0 || !(entry.category & categoryMask) ||
+            !entry.name.ToLower().Contains(wanted))
             continue;
-        found.emplace_back(!name.StartsWith(wanted),
-                           wanted.IsEmpty() ? Int32(i) : name.GetLength() - wanted.GetLength(), -Int32(i));
+        found.emplace_back(entry.name.GetLength() - wanted.GetLength(), -Int32(i));
     }
     std::ranges::sort(found);
     matches.clear();
-    for (const auto& match : found) matches.push_back(-std::get<2>(match));
+    for (const auto& match : found) matches.push_back(-match.second);
     row = std::clamp(row, 0, std::max(0, Int32(matches.size()) - 1));
     suggestion = matches.empty() ? -1 : matches[std::size_t(row)];
 }

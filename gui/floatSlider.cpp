@@ -50,7 +50,8 @@ Float LumoraSliderArea::toValue(Float pixel) const {
     const Int32 width = GetWidth() - kLeft - kRight;
     if (first == last || width <= 0) return value;
     const Float part = std::clamp((pixel - kLeft) / width, 0.0, 1.0);
-    if (part == 0) return getRange().first; // a logarithm there and back is not quite the same
+    // A logarithm there and back is not quite the same. That of 0 stands for a number near 1.
+    if (part == 0 && (!logarithmic || getRange().first > 0)) return getRange().first;
     if (part == 1) return getRange().second;
     const Float place = first + part * (last - first);
     return logarithmic ? std::exp(place) : place;

@@ -127,7 +127,7 @@ Bool canFollow(Int32 served) {
 }
 
 Int32 checkAllUpdates(Int32 served) {
-    if (logMask) logMsg(LOG_RENDER, "checkAllUpdates(flags=" + updateFlagsText(pendingUpdateFlags));
+    if (logMask) logMsg(LOG_RENDER, "checkAllUpdates(flags=" + updateFlagsText(pendingUpdateFlags) + ")");
     BaseDocument* sent = engineContent->document;
     ++engineScene->updateCount;
     Int32 changes = 0;
@@ -193,6 +193,9 @@ static Bool followEdits(Int32 flags, Bool asyncPath, Bool dragTimed) {
     if (!canFollow(served)) return false;
     EngineClaim claim(EngineOwner::liveRender);
     if (!claim.isOutermost()) return false;
+    if (logMask)
+        logMsg(LOG_RENDER, ">> ProcessUpdate(flags=" + updateFlagsText(pendingUpdateFlags) +
+                               " cAsyn=" + numberText(asyncPath) + " dDelay=" + numberText(dragTimed));
     const Float64 start = GeGetMilliSeconds();
     Int32 changes = 0;
     try {
@@ -209,7 +212,7 @@ static Bool followEdits(Int32 flags, Bool asyncPath, Bool dragTimed) {
     if (dragTimed) beginQuickMode(elapsed);
     if (changes != 0) showUpdate(changes, asyncPath);
     if (logMask)
-        logMsg(LOG_RENDER, ">> RequestUpdate end res:" + numberText(changes != 0) +
+        logMsg(LOG_RENDER, ">> ProcessUpdate end res:" + numberText(changes != 0) +
                                " tm:" + String::FloatToString(elapsed) + "ms. ");
     return changes != 0;
 }

@@ -91,7 +91,6 @@ void Settings::setByCode(const String& section, Int32 code, Bool apply, Float64 
 }
 
 void Settings::setVectorByName(const String& section, const String& key, Bool apply, const Vector& color) {
-    if (section == "Ci" && cameraImagerOverride) return;
     const Bool finite = std::isfinite(color.x) && std::isfinite(color.y) && std::isfinite(color.z);
     for (const ColorEdit& edit : kColorEdits)
         if (finite && section == String(edit.section) && key == String(edit.key))

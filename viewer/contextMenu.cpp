@@ -98,13 +98,13 @@ struct Target {
     BaseObject* object;
 };
 
-BaseContainer makeMaterialMenu(const Target& target, Bool canPaste) {
+BaseContainer makeMaterialMenu(const Target& target) {
     BaseContainer menu;
     menu.SetString(popup::popupTitle, "Material");
     menu.SetString(selectMaterial, "Select Material....Ctrl+LMB");
     if (target.preview) return menu;
     menu.SetString(copyMaterial, "Copy Material......Ctrl+LMB");
-    if (canPaste) menu.SetString(pasteEntry, "Paste Material.....Ctrl+RMB");
+    menu.SetString(pasteEntry, "Paste Material.....Ctrl+RMB");
     return menu;
 }
 
@@ -121,7 +121,7 @@ BaseContainer makeMenu(const Target& target, Bool canPaste, Bool readoutShown) {
     if (target.material) {
         menu.SetString(nodeEditor, "Node Editor");
         if (target.material != target.preview) menu.SetString(previewMode, "Preview mode");
-        menu.SetContainer(materialMenu, makeMaterialMenu(target, canPaste));
+        menu.SetContainer(materialMenu, makeMaterialMenu(target));
     }
     if (!target.preview) {
         menu.SetContainer(createMenu, makeCreateMenu());

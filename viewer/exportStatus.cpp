@@ -17,9 +17,9 @@ struct FlagLetter {
     char letter;
 };
 constexpr FlagLetter kLetters[] = {
-    {cameraMoved, 'C'},    {materialsConverted, 'M'}, {othersChanged, 'O'},     {objectsChanged, 'G'},
-    {lightsChanged, 'L'},  {environmentChanged, 'E'}, {instancesReplaced, 'I'}, {instancesMoved, 'i'},
-    {imagesReloaded, 'B'}, {particlesChanged, 'P'},
+    {cameraMoved, 'C'},       {materialsConverted, 'M'}, {othersChanged, 'O'},
+    {objectsChanged, 'G'},    {lightsChanged, 'L'},      {environmentChanged, 'E'},
+    {instancesReplaced, 'I'}, {instancesMoved, 'i'},     {imagesReloaded, 'B'},
 };
 
 Int32 dots = 0;
@@ -58,7 +58,7 @@ String exportFlagsText(Int32 flags) {
     std::string letters;
     for (const FlagLetter& row : kLetters)
         if (flags & row.flag) letters += row.letter;
-    return letters.empty() ? String() : String("[" + letters + "] ");
+    return String(letters);
 }
 
 void showExportText(const String& text) {
@@ -75,8 +75,10 @@ void setExportStatus(Int32 status, Int32 flags, Bool threaded) {
         isNew = status != exportStatus;
         if (status != 0) exportStatus = status;
         if (flags != 0) exportFlags = flags;
-        letters = exportFlagsText(flags);
-        text = textOf();
+        if (viewer) { // else the status line is empty
+            if (flags != 0) letters = "[" + exportFlagsText(flags) + "] ";
+            text = textOf();
+        }
     }
     if (viewer && isNew) viewer->setStatusText({});
     if (viewer) viewer->setExportProgress(letters + text, threaded);

@@ -5,4 +5,4 @@
 
 extern SharedInt exportStatus;       // one of ExportStatus
 extern SharedInt exportFlags;        // what the last update changed, in bits of EngineChange
-String exportFlagsText(Int32 flags); // a letter for each kind, in brackets
+String exportFlagsText(Int32 flags); // a letter for each kind

@@ -4,6 +4,7 @@
 #include "core/kept.h"
 #include "core/liveRender.h"
 #include "core/log.h"
+#include "core/numberText.h"
 #include "settings/colorManagement.h"
 #include "viewer/images/imageManager.h"
 #include "viewer/images/imageTransfer.h"
@@ -46,6 +47,7 @@ Bool savePassAs(Int32 passId, Bool exr, Bool linear) {
     if (!FileSelect(FILESELECTTYPE::IMAGES, FILESELECT::SAVE, "Save the " + name + " pass as *." + suffix, file, suffix,
                     {}, name))
         return false;
+    logPrint("saveRenderPass prmAlphaType:" + numberText(getPremultipliedAlphaType()));
     const Int32 space = linear ? Lumora::namedColorSpace::linearSRgb : Lumora::namedColorSpace::sRgb;
     return reportSaved(ApiRenderEngine::saveImage(passId, file.GetString().ToUtf8().c_str(),
                                                   exr ? Lumora::saveFormat::exr32 : Lumora::saveFormat::png16, space,

@@ -86,9 +86,11 @@ String getCheckLine() {
     if (status >= exportUpdating) {
         text += " MeshGen:" + formatDuration(engineScene->meshTimer.elapsed);
         text += status == exportUpdating ? " Updating" : " Update";
-        text += " " + exportFlagsText(exportFlags) + formatDuration(updateTimer.elapsed);
+        if (const String letters = exportFlagsText(exportFlags); !letters.IsEmpty()) text += "[" + letters + "]:";
+        text += formatDuration(updateTimer.elapsed);
     }
-    if (const Int32 meshes = engineScene->meshCount) text += " Mesh:" + number(meshes);
+    const Int32 meshes = engineScene->meshCount;
+    if (meshes != 0 && (status == exportGeometry || status >= exportUpdating)) text += " Mesh:" + number(meshes);
     if (status > exportUpdating) text += " Nodes:" + number(Int64(countSentNodes()));
     text += " Movable:" + number(engineScene->linkers[1].count());
     if (const Int32 moving = motionProcessor->usedCount()) text += " Mot:" + number(moving);
@@ -166,7 +168,7 @@ void addMemory(Rows& rows) {
                                                      formatBytes(stats.memTotal))}}});
     if (!ApiRenderEngine::outOfCoreEnabled()) return;
     const Lumora::OutOfCoreMemoryUsage usage = ApiRenderEngine::getOutOfCoreMemoryUsage();
-    rows.push_back({{{"Out-of-core used/max: ", pair(formatBytes(usage.used), formatBytes(usage.limit))}}});
+    rows.push_back({{{"Out-of-core used/max:", pair(formatBytes(usage.used), formatBytes(usage.limit))}}});
 }
 
 void addDevices(Rows& rows) {

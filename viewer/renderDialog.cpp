@@ -216,6 +216,7 @@ Int32 RenderDialog::receiveDrag(const BaseContainer& message, BaseContainer& res
         const auto& assets = *static_cast<const DraggedAssets*>(object);
         if (assets.GetCount() != 1) return true;
         if (!dropped) return SetDragDestination(pointer::pointerDrag);
+        logPrint("+ASSET:" + assets.GetAssetFile(0).GetString());
         logPrint("DROP ASSET:" + assets.GetAssetFile(0).GetString());
     } else if (type == dragType::dragNodes) {
         const auto& nodes = *static_cast<const AtomArray*>(object);

@@ -6,6 +6,12 @@
 #include "viewer/renderView.h"
 #include "viewer/saveImageDialog.h"
 
+// Fields of the toolbar that come and go.
+struct ToolbarFields {
+    Bool resolution = false, zoom = false, images = false;
+    bool operator==(const ToolbarFields&) const = default;
+};
+
 // What stands before a gadget of the toolbar: true, it begins a further line; else a separator.
 using ToolbarBreaks = std::map<Int32, Bool>;
 
@@ -14,7 +20,7 @@ public:
     DropDownArea displayArea, kernelArea, bufferArea; // of the toolbar
     Int32 toolbarRoom = 0;                            // points; 0: one line, whatever its length
     ToolbarBreaks toolbarBreaks;
-    Bool showsResolutionScale = false;
+    ToolbarFields toolbarFields; // that are shown
     SaveImageDialog saveDialog;
 
     Bool Command(Int32 id, const BaseContainer& message) override;

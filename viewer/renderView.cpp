@@ -269,7 +269,7 @@ void RenderView::drawLabels() {
         lines.emplace_back("PREVIEW MODE:" + shown->GetName(), kBusy);
     const Int32 width = imageSize->getWidth(), height = imageSize->getHeight();
     const Bool isPanned = pan.x != 0 || pan.y != 0;
-    if ((getZoom() != 1 || isPanned) && width != 0 && height != 0) {
+    if (getZoom() != 1 && width != 0 && height != 0) {
         String text = numberText(width) + "*" + numberText(height) + " ZOOM:%" + String::FloatToString(getZoom() * 100);
         if (isPanned) text += "  PAN:" + numberPair(pan.x, ",", pan.y);
         lines.emplace_back(text, kFact);
@@ -293,7 +293,7 @@ void RenderView::drawLabels() {
 void RenderView::drawPan() {
     constexpr Int32 kSize = 64;
     const Float length = std::hypot(pan.x, pan.y);
-    if (!panning || length == 0 || length >= kSize) return; // how far it is from the middle
+    if (length == 0 || length >= kSize) return; // how far it is from the middle
     SetPen(Vector((kSize - length) / kSize, 0, 0));
     const Int32 left = (GetWidth() - kSize) / 2, top = (GetHeight() - kSize) / 2;
     for (const BLPoint& offset : {BLPoint{}, pan}) {

@@ -46,7 +46,6 @@ public:
     BLPoint viewToEditor(Float x, Float y) const; // the same place in the host's view, 0, 0 without one
     void centerCompare();                         // the line between the two images
     void resetPan();
-    static constexpr Float kSmallestZoom = 0.1, kLargestZoom = 10;
     static Float getZoom(); // as the document has it that the image shows
     static void storeZoom(Float zoom);
     void zoomTo(Float zoom); // about the middle
@@ -126,7 +125,6 @@ private:
     std::pair<Int32, Int32> compareLoaded; // stored image and pass that it shows
     Bool compareHorizontal = false;        // the stored image lies below the line, else right of it
     Bool splitHovered = false;
-    Bool panning = false; // the image is dragged
     Bool readoutShown = false;
     BLPoint hovered{};
     LinkTo<BaseMaterial> copiedMaterial;

@@ -38,6 +38,7 @@ struct Item {
 constexpr Item kTypes[] = {{0, "Png"}, {1, "EXR"}};
 constexpr Item kPngDepths[] = {{8, "8-bit"}, {16, "16-bit"}}, kExrDepths[] = {{16, "16-bit"}, {32, "32-bit"}};
 constexpr Item kSpaces[] = {{0, "sRGB"}, {1, "Linear sRGB"}, {2, "ACES2065-1"}, {3, "ACEScg"}};
+constexpr const char* kSpacesInTitle[] = {"sRGB", "Linear sRGB", "ACES2065_1", "ACEScg"};
 constexpr Item kAlphaTypes[] = {{0, "None"}, {1, "Linearized"}, {2, "Encoded"}};
 constexpr Item kCompressions[] = {
     {1, "Uncompressed"},  {2, "RLE(lossless)"}, {3, "ZIPS(lossless)"}, {4, "ZIP(lossless)(default)"},
@@ -73,9 +74,9 @@ Bool SaveImageDialog::CreateLayout() {
     add(colorSpace, "Color space");
     add(ocioLook, "OCIO look");
     add(alphaType, "Premultiplied alpha");
-    add(exrCompression, "Compression");
     AddStaticText(0, layoutFlag::alignLeft, kLabel);
     AddCheckBox(forceMapping, layoutFlag::fillWidth, 0, 0, "Force tone mapping");
+    add(exrCompression, "Compression");
     GroupEnd();
     GroupBegin(0, layoutFlag::fillWidth, 2);
     AddButton(saveButton, layoutFlag::fillWidth, 0, 0, "Save");
@@ -91,14 +92,14 @@ Bool SaveImageDialog::CreateLayout() {
 }
 
 String SaveImageDialog::getColorSpaceName() {
-    return kind().colorSpace == kOcio ? ocioSpace : String(kSpaces[kind().colorSpace].text);
+    return kind().colorSpace == kOcio ? ocioSpace : String(kSpacesInTitle[kind().colorSpace]);
 }
 
 // What depends on the type of the file.
 void SaveImageDialog::refresh() {
     fill(*this, bitDepth, isExr ? kExrDepths : kPngDepths, kind().bitDepth);
     fill(*this, colorSpace, std::span(kSpaces).first(isExr ? std::size(kSpaces) : 1), 0);
-    if (liveColors->isLoaded()) AddChild(colorSpace, kOcio, getOcioLabel(ocioSpace));
+    AddChild(colorSpace, kOcio, getOcioLabel(ocioSpace));
     SetInt32(colorSpace, kind().colorSpace);
     Enable(exrCompression, isExr);
     RemoveChildren(ocioLook);

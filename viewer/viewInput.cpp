@@ -148,7 +148,6 @@ Bool RenderView::pressRight(const Click& click) {
 
 void RenderView::dragImage(const BaseContainer& press, const BLPoint& from) {
     const BLPoint start = pan;
-    panning = true;
     followDrag(press, [&](const BLPoint& at) {
         // A part of the image stays in the view.
         constexpr Float kLeast = 32;
@@ -160,8 +159,6 @@ void RenderView::dragImage(const BaseContainer& press, const BLPoint& from) {
         pan = {along(start.x + at.x - from.x, GetWidth(), displayBitmap->GetBw()),
                along(start.y + at.y - from.y, GetHeight(), displayBitmap->GetBh())};
     });
-    panning = false;
-    Redraw();
 }
 
 void RenderView::resetPan() {
@@ -171,7 +168,7 @@ void RenderView::resetPan() {
 // What is under the mouse stays there, unless all of the image can be seen.
 void RenderView::zoomAt(const BLPoint& at, Float zoom) {
     const BLPoint anchor = viewToImage(at.x, at.y);
-    storeZoom(std::clamp(zoom, kSmallestZoom, kLargestZoom));
+    storeZoom(zoom);
     const BLPoint moved = viewToImage(at.x, at.y);
     const Float scale = getZoom() / GetPixelRatio();
     const auto along = [&](Float place, Float by, Int32 viewSize, Int32 imageSize) {
@@ -186,7 +183,7 @@ void RenderView::zoomTo(Float zoom) {
 }
 
 Bool RenderView::turnWheel(Int32 steps, Int32 qualifiers, const BLPoint& at) {
-    constexpr Float kStepsOfOne = 10;
+    constexpr Float kStepsOfOne = 10, kSmallestZoom = 0.1, kLargestZoom = 10;
     if (steps == 0 || displayBitmap->GetBw() == 0) return false;
     const Int32 direction = steps > 0 ? 1 : -1;
     if (qualifiers & qualifierAlt) {
@@ -209,7 +206,8 @@ Bool RenderView::turnWheel(Int32 steps, Int32 qualifiers, const BLPoint& at) {
         return true;
     }
     if (qualifiers != 0) return false;
-    zoomAt(at, (std::round(getZoom() * kStepsOfOne) + direction) / kStepsOfOne);
+    zoomAt(at,
+           std::clamp((std::round(getZoom() * kStepsOfOne) + direction) / kStepsOfOne, kSmallestZoom, kLargestZoom));
     updateViewerToolbar(renderDlg.get());
     Redraw();
     return true;

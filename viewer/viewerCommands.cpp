@@ -115,10 +115,13 @@ Bool scaleResolution(const Call& call) {
     return true;
 }
 Bool scaleView(const Call& call) {
+    constexpr Float kSmallest = 0.02, kLargest = 4;
+    const Float zoom = std::clamp(call.getFloat(), kSmallest, kLargest);
     if (renderDlg)
-        renderDlg->view.zoomTo(call.getFloat());
+        renderDlg->view.zoomTo(zoom);
     else
-        RenderView::storeZoom(call.getFloat());
+        RenderView::storeZoom(zoom);
+    updateToolbars();
     return redrawNow();
 }
 

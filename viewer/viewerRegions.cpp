@@ -46,9 +46,11 @@ void RenderView::drawRegion(const RegionRecord& region, const Vector& color, con
     DrawLine(right, bottom, left, bottom);
     DrawLine(left, bottom, left, top);
 
-    if (width != 0 && height != 0)
-        write(numberText(Int32(width * region.pixelRatio)) + " x " + numberText(Int32(height * region.pixelRatio)),
-              left, top - GetFontHeight() - 1);
+    if (width != 0 && height != 0) {
+        const auto pair = [](Int32 x, Int32 y) { return numberText(x) + "," + numberText(y); };
+        write("off:" + pair(x0, y0) + " start:(" + pair(left, top) + ") size:(" + pair(width, height) + ") ", left,
+              top - GetFontHeight() - 1);
+    }
     write(label, left, bottom + 2);
 }
 

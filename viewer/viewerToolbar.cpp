@@ -9,7 +9,6 @@
 #include "core/ocioLabel.h"
 #include "core/pluginPrefs.h"
 #include "gui/dialogGadget.h"
-#include "settings/colorManagement.h"
 #include "settings/settings.h"
 #include "viewer/imageSize.h"
 #include "viewer/images/imageManager.h"
@@ -59,17 +58,14 @@ void addButton(ViewerWindow& window, const ToolButtonDef& button, Int32 size) {
 void fillDisplays(ViewerWindow& window) {
     window.displayArea.entries.clear();
     for (Int32 i = 0; i < kOcioDisplay; ++i) window.displayArea.entries[i] = kColorDisplays[i].label;
-    if (!liveColors->isLoaded()) return;
     // The view alone, without its display.
     const String view = liveSettings->ocioViewName;
     const Int32 between = view.FindFirst(": ");
     window.displayArea.entries[kOcioDisplay] = getOcioLabel(between < 0 ? view : view.SubStr(between + 2));
 }
 void selectDisplay(ViewerWindow& window) {
-    using namespace Lumora::namedColorSpace;
-    const Int32 space = liveSettings->colorSpace == ocio && !liveColors->isLoaded() ? sRgb : liveSettings->colorSpace;
     const auto* shown = std::ranges::find_if(kColorDisplays, [&](const ColorDisplay& each) {
-        return each.buffer == liveSettings->bufferType && each.space == space;
+        return each.buffer == liveSettings->bufferType && each.space == liveSettings->colorSpace;
     });
     window.displayArea.selected = shown == std::end(kColorDisplays) ? 0 : Int32(shown - kColorDisplays);
     window.displayArea.Redraw();
@@ -80,29 +76,30 @@ void addDropDown(ViewerWindow& window, DropDownArea& area, Int32 command, Int32 
     window.AddUserArea(command, 0, width);
     window.AttachUserArea(area, command);
 }
-void addScale(ViewerWindow& window, Int32 group, Int32 field, const char* label) {
+void addScale(ViewerWindow& window, Int32 group, Int32 field) {
     constexpr Int32 kWidth = 32;
     window.GroupBegin(group, 0, 2, 1);
-    window.AddStaticText(0, 0, 0, 0, label);
+    window.AddStaticText(0, 0, 0, 0, "Scale");
     window.AddNumberField(field, 0, kWidth);
     window.GroupEnd();
 }
 
-// The zoom and the stored images always have their place: a toolbar that grows would widen the window, and the render
-// with it.
 void fillBuffers(ViewerWindow& window) {
     DropDownArea& area = window.bufferArea;
     area.entries.clear();
     for (Int32 i = 0; i < imageManager->count(); ++i) area.entries[i] = imageManager->get(i)->name;
     area.selected = viewerState.selectedBufferIndex;
-    if (area.entries.empty()) area.entries[-1] = "No image";
     area.Redraw();
 }
 void updateScales(ViewerWindow& window) {
-    constexpr Float kStep = 0.1, kLeast = 0.1, kMost = 4;
+    constexpr Float kStep = 0.1, kLeast = 0.1, kMost = 4, kSmallestZoom = 0.02, kLargestZoom = 8;
     window.SetFloat(viewerCommand::resolutionScale, imageSize->getScale(), kLeast, kMost, kStep);
-    window.SetFloat(viewerCommand::viewScale, RenderView::getZoom(), RenderView::kSmallestZoom,
-                    RenderView::kLargestZoom, kStep);
+    window.SetFloat(viewerCommand::viewScale, RenderView::getZoom(), kSmallestZoom, kLargestZoom, kStep);
+}
+
+ToolbarFields getToolbarFields() {
+    const Bool isLocked = liveSettings->lockRes;
+    return {isLocked, isLocked || RenderView::getZoom() != 1, imageManager->count() > 0};
 }
 
 // ---- Lines
@@ -111,13 +108,14 @@ struct Entry {
     Int32 gadget, width;
     Bool shown;
     std::function<void()> add;
-    Int32 group = 0; // of those that belong together
-    Int32 piece = 0; // the width of it and of those that stay in its line
+    Bool waits = false; // its place stays free: a toolbar with more lines leaves less room to the image
+    Int32 group = 0;    // of those that belong together
+    Int32 piece = 0;    // the width of it and of those that stay in its line
 };
 
 // All that the toolbar holds, in its order.
 std::vector<Entry> listEntries(ViewerWindow& window) {
-    constexpr Int32 kFrame = 4, kResolutionWidth = 142, kZoomWidth = 110;
+    constexpr Int32 kFrame = 4, kScaleWidth = 110;
     // The first ones of their groups.
     constexpr Int32 kFirst[] = {viewerCommand::openSettings, viewerCommand::renderRegion, viewerCommand::pickFocus,
                                 viewerCommand::display, viewerCommand::checkGeometry};
@@ -131,16 +129,17 @@ std::vector<Entry> listEntries(ViewerWindow& window) {
         entries.push_back(
             {command, width, isShown(maskBit), [=, &window, &area] { addDropDown(window, area, command, width); }});
     };
-    const auto addField = [&](Int32 group, Int32 field, const char* label, Int32 width, Bool shown) {
-        entries.push_back({group, width, shown, [=, &window] { addScale(window, group, field, label); }});
+    const auto addField = [&](Int32 group, Int32 field, Bool shown, Bool waits) {
+        entries.push_back({group, kScaleWidth, shown, [=, &window] { addScale(window, group, field); }, waits});
     };
+    const ToolbarFields fields = getToolbarFields();
     addButtons(kMainButtons, kIconSize);
     addStrip(window.displayArea, viewerCommand::display, 150, kDisplayBit);
     addStrip(window.kernelArea, viewerCommand::kernel, 90, kKernelBit);
-    addField(viewerCommand::resolutionScaleGroup, viewerCommand::resolutionScale, "Resolution", kResolutionWidth,
-             liveSettings->lockRes);
-    addField(viewerCommand::viewScaleGroup, viewerCommand::viewScale, "Zoom", kZoomWidth, true);
+    addField(viewerCommand::resolutionScaleGroup, viewerCommand::resolutionScale, fields.resolution, false);
+    addField(viewerCommand::viewScaleGroup, viewerCommand::viewScale, true, !fields.zoom);
     addStrip(window.bufferArea, viewerCommand::buffers, 120, kBufferBit);
+    entries.back().waits = !fields.images;
     const std::size_t firstCheck = entries.size();
     addButtons(kCheckButtons, kCheckSize);
     entries[firstCheck].piece = Int32(std::size(kCheckButtons)) * (kCheckSize + kFrame + kGap) - kGap;
@@ -174,9 +173,9 @@ Bool hasOldBreaks(ViewerWindow& window) {
 }
 
 void showEntries(ViewerWindow& window) {
-    for (const Entry& entry : listEntries(window)) window.HideElement(entry.gadget, !entry.shown);
+    for (const Entry& entry : listEntries(window)) window.HideElement(entry.gadget, !entry.shown || entry.waits);
     window.HideElement(viewerCommand::controls, !hasToolbar(window));
-    window.showsResolutionScale = liveSettings->lockRes;
+    window.toolbarFields = getToolbarFields();
 }
 
 void fillToolbar(ViewerWindow& window) {
@@ -293,7 +292,7 @@ void updateViewerToolbar(ViewerWindow* window) {
     }
     fillDisplays(*window);
     selectDisplay(*window);
-    if (window->showsResolutionScale != liveSettings->lockRes) applyToolbarVisibility(*window);
+    if (window->toolbarFields != getToolbarFields()) applyToolbarVisibility(*window);
 }
 
 // A toolbar that needs other lines is made anew soon: as it is, it might widen the window.

@@ -36,8 +36,8 @@ void GuiSlider::setValue(Float newValue) {
     if (step == 1) value = std::trunc(value);
 }
 
-String GuiSlider::formatValue() const {
-    return String::FloatToString(value, step == 1 ? 0 : 3);
+String GuiSlider::format(Float number) const {
+    return String::FloatToString(number, step == 1 ? 0 : 3);
 }
 
 Float GuiSlider::fillLevel() const {
@@ -103,8 +103,9 @@ Bool GuiSlider::keyInput(Int32 code) {
         return true;
     }
     if (code == keyUp || code == keyDown) {
-        setValue(value + (code == keyUp ? keyStep : -keyStep));
-        if (editing) edit.setText(formatValue(), 0);
+        const Float wanted = (editing ? edit.text.ToFloat() : value) + (code == keyUp ? keyStep : -keyStep);
+        setValue(wanted);
+        if (editing) edit.setText(format(wanted), 0); // beyond the limits too, as what is typed
         return true;
     }
     if (code == keyEscape) {

@@ -18,7 +18,7 @@ public:
     // value.
     void setRange(Float32 minimum, Float32 maximum, Float32 step, Float32 softMinimum, Float32 softMaximum);
     void setValue(Float newValue);
-    String formatValue() const;
+    String formatValue() const { return format(value); }
 
     // True: the event was taken. The owner then writes the value back and draws anew.
     Bool mouseInput(const MouseState& state, Float mouseX, Float mouseY);
@@ -30,6 +30,7 @@ public:
     Int32 textWidthBL(blHelper& canvas) const;
 
 private:
+    String format(Float number) const;
     void startEditing();
     void readText(); // the value from the text that is edited
     String shownText() const { return editing ? edit.text : formatValue(); }

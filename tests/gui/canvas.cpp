@@ -4,6 +4,7 @@
 #include "gui/canvas/pushButton.h"
 #include "gui/canvas/slider.h"
 #include "gui/dropDownArea.h"
+#include "gui/floatSlider.h"
 #include "tests/support/host.h"
 
 namespace {
@@ -108,18 +109,18 @@ TEST_F(GuiCanvasTest, DropDownsShowAMenuAndTellTheWindow) {
 TEST_F(GuiCanvasTest, SearchSuggestsTheClosestName) {
     AreaWindow<SuggestionListArea> window;
     SuggestionListArea& area = window.area;
-    for (const char* name : {"Composite mix", "Mix", "Remix", "Mixed"})
+    for (const char* name : {"Composite mix", "Mix", "Remix", "Mixed up", "Unmix"})
         area.catalogue.push_back({.name = name, .pluginId = 1, .category = 1});
     area.catalogue.push_back({.name = "mix of others", .pluginId = 1, .category = 2});
     area.categoryMask = 1;
     window.Open(dialogType::DLG_TYPE_ASYNC, 1029499);
     area.setFilter("mix", 3, true);
-    EXPECT_EQ(area.matches, (std::vector{1, 3, 2, 0})); // of equals the later one first
+    EXPECT_EQ(area.matches, (std::vector{1, 4, 2, 3, 0})); // of equals the later one first
     EXPECT_EQ(area.getSuggestionText(), "Mix");
 
     bench::click(area, {5, 5});
     bench::pressKey(window, key::keyDown);
-    EXPECT_EQ(area.getSuggestionText(), "Mixed");
+    EXPECT_EQ(area.getSuggestionText(), "Unmix");
     bench::pressKey(window, key::keyEnd);
     bench::pressKey(window, 'e');
     EXPECT_EQ(area.filter.text, "mixe");
@@ -128,6 +129,18 @@ TEST_F(GuiCanvasTest, SearchSuggestsTheClosestName) {
     bench::pressKey(window, key::keyEnter);
     ASSERT_EQ(window.actions.size(), 1u);
     EXPECT_EQ(window.actions[0].GetInt32(actionEntry::BFM_ACTION_VALUE), 3);
+}
+
+TEST_F(GuiCanvasTest, ALogarithmicStripFromZeroBeginsNearOne) {
+    AreaWindow<LumoraSliderArea> window;
+    LumoraSliderArea& area = window.area;
+    window.Open(dialogType::DLG_TYPE_ASYNC, 1029499);
+    area.logarithmic = true;
+    area.sliderMinimum = 0, area.sliderMaximum = 1000;
+    EXPECT_NEAR(area.toValue(0), 1, 0.001);
+    EXPECT_EQ(area.toValue(area.GetWidth()), 1000);
+    area.sliderMinimum = 0.5;
+    EXPECT_EQ(area.toValue(0), 0.5);
 }
 
 TEST_F(GuiCanvasTest, SlidersAreDraggedAndTyped) {
@@ -166,6 +179,14 @@ TEST_F(GuiCanvasTest, SlidersAreDraggedAndTyped) {
     EXPECT_EQ(slider.value, 2);
     slider.keyInput(key::keyEnter);
     EXPECT_EQ(slider.formatValue(), "2.000");
+
+    slider.setValue(10); // the most
+    slider.keyInput(key::keyEnter);
+    for (const Int32 code : {key::keyUp, key::keyUp, key::keyDown}) slider.keyInput(code);
+    EXPECT_EQ(slider.value, 10);
+    slider.keyInput(key::keyDown);
+    slider.keyInput(key::keyDown); // the text was beyond the limit
+    EXPECT_DOUBLE_EQ(slider.value, 9.99);
 }
 
 TEST_F(GuiCanvasTest, ComboBoxesChooseWhatTheyShow) {

@@ -262,7 +262,7 @@ TEST_F(EngineSettings, ACameraWithItsOwnImagerHoldsEditsBack) {
     settings.setByName("Post", "bloompower", true, 9);
     settings.setByName("Post", "enable", true, 1);
     EXPECT_EQ(settings.Ci.exposure, 1.0F);
-    EXPECT_EQ(settings.Ci.whitePoint, Vector(1));
+    EXPECT_EQ(settings.Ci.whitePoint, Vector(0.5)); // but for the colour
     EXPECT_EQ(settings.Post.bloomPower, 1.0F);
     EXPECT_TRUE(settings.Post.enabled);
     EXPECT_FALSE(stored().GetBool(3101));

@@ -196,17 +196,17 @@ TEST_F(LiveViewerTest, EveryButtonHasItsIcons) {
 }
 
 TEST_F(LiveViewerTest, DropDownsChooseBufferAndColorSpace) {
-    const std::pair<Int32, Int32> choices[] = {{0, 1}, {1, 1}, {1, 2}, {1, 3}, {1, 4}};
+    const std::pair<Int32, Int32> choices[] = {{0, 1}, {1, 1}, {1, 2}, {1, 3}, {1, 4}, {1, 1000}};
     DropDownArea& area = renderDlg->displayArea;
     area.selected = 0;
-    for (Int32 i = 1; i < 5; ++i) {
+    for (Int32 i = 1; i < 6; ++i) {
         bench::wheel(area, {5, 5}, -1);
         bench::settle();
         EXPECT_EQ(std::pair(liveSettings->bufferType, liveSettings->colorSpace), choices[i]);
         EXPECT_EQ(area.selected, i);
     }
-    bench::wheel(area, {5, 5}, -1); // no further entry without an OCIO configuration
-    EXPECT_EQ(area.selected, 4);
+    bench::wheel(area, {5, 5}, -1); // no further entry
+    EXPECT_EQ(area.selected, 5);
 }
 
 TEST_F(LiveViewerTest, WhileAFinalFrameRendersOnlySwitchesWork) {
@@ -570,6 +570,33 @@ TEST_F(LiveViewerTest, AllOfTheToolbarIsInReachInANarrowWindow) {
     EXPECT_LT(renderDlg->view.GetHeight(), wide); // below two lines instead of one
 }
 
+TEST_F(LiveViewerTest, FieldsOfTheToolbarComeAndGo) {
+    using namespace viewerCommand;
+    const Int32 height = renderDlg->view.GetHeight();
+    const auto expectFields = [&](Bool resolution, Bool zoom, Bool images) {
+        bench::settle();
+        EXPECT_EQ(bench::look(*renderDlg, resolutionScaleGroup).shown, resolution);
+        EXPECT_EQ(bench::look(*renderDlg, viewScaleGroup).shown, zoom);
+        EXPECT_EQ(bench::look(*renderDlg, buffers).shown, images);
+    };
+    updateViewerToolbar(renderDlg.get());
+    expectFields(true, true, false);
+    for (const auto& [typed, zoom] : {std::pair(6.0, 4.0), {0.01, 0.02}, {1.5, 1.5}}) {
+        ASSERT_TRUE(bench::enter(*renderDlg, viewScale, typed));
+        EXPECT_FLOAT_EQ(liveSettings->viewZoom, Float32(zoom));
+    }
+    ASSERT_TRUE(bench::press(*renderDlg, lockResolution));
+    expectFields(false, true, false);
+    ASSERT_TRUE(bench::enter(*renderDlg, viewScale, 1.0));
+    expectFields(false, false, false);
+    EXPECT_EQ(renderDlg->view.GetHeight(), height); // else the image would begin anew
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    ASSERT_TRUE(bench::chooseMenu(*renderDlg, storeBuffer));
+    expectFields(false, false, true);
+    EXPECT_EQ(renderDlg->view.GetHeight(), height);
+}
+
 TEST_F(LiveViewerTest, TheWholeScreenShowsTheImageAndLeadsBack) {
     ASSERT_TRUE(bench::chooseMenu(*renderDlg, viewerCommand::fullScreen));
     bench::settle();
@@ -597,7 +624,7 @@ TEST_F(LiveViewerTest, TheHostsViewShowsTheRenderAndWhatChanged) {
         return std::ranges::any_of(drawnCalls(document),
                                    [&](const DrawnCall& call) { return call.text.Contains(text); });
     };
-    EXPECT_TRUE(bench::waitUntil([&] { return isTold("Update [G] "); }));
+    EXPECT_TRUE(bench::waitUntil([&] { return isTold("Update[G]:"); }));
     EXPECT_TRUE(isTold("Spp/maxspp:"));
     const ViewFrame frame = document->GetActiveBaseDraw()->GetSafeFrame();
     EXPECT_TRUE(bench::waitUntil([&] {

@@ -103,7 +103,9 @@ Bool RenderBuffer::StoreAllRenderPasses(const Request& request) {
     const Bool hasImage = !passes.empty();
     leaveOut(passes, request.beauty, request.denoisedBeauty);
     if (hasImage && passes.empty()) return true;
-    logMsg(LOG_RENDER, "StoreAllRenderPasses: passCnt:" + numberText(passes.size()));
+    logMsg(LOG_RENDER,
+           "StoreAllRenderPasses:" + String::PointerToString(this) + "  passCnt:" + numberText(passes.size()) + " ");
+    logStatus("Store render passes of count:" + numberText(passes.size()));
     const Float64 start = GeGetMilliSeconds();
     Bool tonemapped = false, stored = false;
     const std::size_t atOnce = request.isFinished ? 1 : passes.size();
@@ -117,7 +119,7 @@ Bool RenderBuffer::StoreAllRenderPasses(const Request& request) {
         logPrint("Failed to tonemap the render passes!");
         return false;
     }
-    logMsg(LOG_RENDER, "stored passes in:" + String::FloatToString(GeGetMilliSeconds() - start) + "msec");
+    logPrint("stored passes in:" + String::FloatToString(GeGetMilliSeconds() - start) + "msec  cores=1");
     return stored;
 }
 
@@ -245,6 +247,7 @@ Bool saveRenderPasses(ApiNode* renderTarget, const String& path, const PassFile&
         waitForDeepImage(isCancelled);
         saved = ApiRenderEngine::saveRenderPassesDeepExr(file.c_str(), list.data(), count, options.colorSpace,
                                                          options.compression);
+        logPrint("saveRenderPasses DeepExr " + numberText(saved));
     } else {
         saved = ApiRenderEngine::saveRenderPassesMultiExr(file.c_str(), list.data(), count, options.halfFloats,
                                                           options.colorSpace, false, options.compression,
