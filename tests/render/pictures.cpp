@@ -149,6 +149,8 @@ TEST_F(FinalPictureTest, EndsWhereTheViewersRegionDoes) {
     EXPECT_GT(brightnessAt(render(), kEnd, kHeight / 2), 0.5); // nothing was drawn there
     regions->borders = {.left = 0.1, .top = 0.1, .right = 1 - (kEnd + 0.5) / kWidth, .bottom = 0.1};
     view.press(DescID(regionButton));
+    EXPECT_GT(brightnessAt(render(), kEnd, kHeight / 2), 0.5); // it has a switch of its own
+    view.edit(DescID(regionOn), true);
     const std::vector<Pixel> pixels = render();
     EXPECT_GT(brightnessAt(pixels, kEnd - 1, kHeight / 2), 0.5);
     EXPECT_EQ(brightnessAt(pixels, kEnd, kHeight / 2), 0);
