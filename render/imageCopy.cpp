@@ -59,10 +59,11 @@ void layOver(const ImageObject& image, Bool isLinear, Int32 y, std::vector<Pixel
 // At the bottom of the picture, one band over the other.
 class Stamp {
 public:
-    Stamp(Int32 width, Int32 height) : height(height) {
+    Stamp(Int32 width, Int32 height, Bool ofFloats) : height(height) {
+        const Float mostOfHeight = ofFloats ? 0.15 : 0.2;
         Float32 progress = 0;
         getPassProgress(Lumora::renderPass::beauty, progress);
-        bands[0] = drawRenderInfo(width, height, progress);
+        bands[0] = drawRenderInfo(width, height, mostOfHeight, progress);
         if (bands[0]) bands[1] = drawNetRenderInfo(width, bands[0]->GetBh());
     }
     void apply(Int32 y, Bool isLinear, std::vector<Pixel>& row) const {
@@ -99,7 +100,8 @@ void LumoraVpRenderer::copyImage(const BaseContainer& options, Int32 passId, Boo
         const PictureForm form = describePicture(colorSpace, alphaType);
         const Int32 width = std::min(Int32(image->width), rgbaBuffer->GetInfo(bufferInfo::width));
         const Int32 height = std::min(Int32(image->height), rgbaBuffer->GetInfo(bufferInfo::height));
-        const std::unique_ptr<const Stamp> info = stamp ? std::make_unique<Stamp>(width, height) : nullptr;
+        const std::unique_ptr<const Stamp> info =
+            stamp ? std::make_unique<Stamp>(width, height, layout->isFloat) : nullptr;
         const auto channels = std::size_t(std::clamp(rgbaBuffer->GetInfo(bufferInfo::channels), 3, 4));
         std::vector<Pixel> row(std::size_t(width), Pixel{});
         std::vector<Float32> line(row.size() * channels);
