@@ -37,6 +37,18 @@ Pixel readHostPixel(const BaseBitmap& bitmap, Int32 x, Int32 y, Bool isLinear) {
     return {Float32(color.x), Float32(color.y), Float32(color.z), Float32(opacity) / 255};
 }
 
+// Bytes are meant for screens; a host that keeps its pictures linear shows them as if they were, too.
+Bool needsLinearBytes(const VPBuffer& buffer) {
+    const ColorProfile* profile = buffer.GetColorProfile();
+    return profile && profile->GetInfo(0) == "Linear Color Space";
+}
+void makeLinear(std::vector<Pixel>& row) {
+    for (Pixel& pixel : row) {
+        const Vector color = TransformColor(Vector(pixel[0], pixel[1], pixel[2]), colorCode::srgbToLinear);
+        pixel = {Float32(color.x), Float32(color.y), Float32(color.z), pixel[3]};
+    }
+}
+
 void layUnder(const ImageObject& image, const PictureForm& form, Int32 y, std::vector<Pixel>& row) {
     const BaseBitmap* bitmap = image.getBitmap();
     if (y >= bitmap->GetBh()) return;
@@ -102,6 +114,7 @@ void LumoraVpRenderer::copyImage(const BaseContainer& options, Int32 passId, Boo
         const Int32 height = std::min(Int32(image->height), rgbaBuffer->GetInfo(bufferInfo::height));
         const std::unique_ptr<const Stamp> info =
             stamp ? std::make_unique<Stamp>(width, height, layout->isFloat) : nullptr;
+        const Bool toLinear = !layout->isFloat && needsLinearBytes(*rgbaBuffer);
         const auto channels = std::size_t(std::clamp(rgbaBuffer->GetInfo(bufferInfo::channels), 3, 4));
         std::vector<Pixel> row(std::size_t(width), Pixel{});
         std::vector<Float32> line(row.size() * channels);
@@ -110,6 +123,7 @@ void LumoraVpRenderer::copyImage(const BaseContainer& options, Int32 passId, Boo
                             : readRow<UInt8>(*image, layout->components, y, row);
             if (backgroundImage->hasPicture()) layUnder(*backgroundImage, form, y, row);
             if (foregroundImage->hasPicture()) layOver(*foregroundImage, form.isLinear(), y, row);
+            if (toLinear) makeLinear(row);
             if (info) info->apply(y, form.isLinear(), row);
             auto to = line.begin();
             for (const Pixel& pixel : row) to = std::copy_n(pixel.begin(), channels, to);

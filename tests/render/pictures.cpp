@@ -101,6 +101,29 @@ TEST_F(FinalPictureTest, HasTheLightAsMeasuredWithoutToneMapping) {
     }
 }
 
+// The host says what its picture is to hold by the profile that it has when the render begins.
+TEST_F(FinalPictureTest, SuitsAHostThatKeepsItsPicturesLinear) {
+    struct LinearHost : VideoPostData {
+        void AllocateBuffers(BaseVideoPost*, Render* render, BaseDocument*) override {
+            render->GetBuffer(renderBuffer::rgba, 0)->SetColorProfile(ColorProfile::GetDefaultLinearRGB());
+        }
+    };
+    constexpr Int32 kLinearHost = 1000009;
+    ASSERT_TRUE(RegisterVideoPostPlugin(
+        kLinearHost, "Linear host", 0, []() -> NodeData* { return new LinearHost; }, "", 0, 0));
+    const auto renderGrey = [&](Int32 type) {
+        options().SetInt32(videoPostParam::bufferType, type);
+        return brightnessAt(render(), kWidth / 2, kHeight / 2);
+    };
+    constexpr Int32 kExposure = 3041;
+    document->GetDataInstance()->GetContainerInstance(documentParam::renderSettings)->SetFloat(kExposure, 0.25);
+    const Float32 bytes = renderGrey(0), floats = renderGrey(1);
+    RenderData* renderData = document->GetActiveRenderData();
+    renderData->InsertVideoPost(BaseVideoPost::Alloc(kLinearHost), renderData->GetFirstVideoPost());
+    EXPECT_NEAR(renderGrey(0), TransformColor(Vector(bytes), colorCode::srgbToLinear).x, 0.02);
+    EXPECT_NEAR(renderGrey(1), floats, 0.02);
+}
+
 TEST_F(FinalPictureTest, BearsLinesOfInformation) {
     constexpr Int32 kLine = 20;
     Lumora::Testing::setSlaves({{0x0A000001, "one"}});
