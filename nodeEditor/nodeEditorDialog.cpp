@@ -65,9 +65,12 @@ Bool NodeEditorDialog::CreateLayout() {
     buildControlsPanel();
     GroupBegin(kViews, layoutFlag::fillBoth, 2, 1, "Node View");
     AddUserArea(kCanvas, layoutFlag::fillBoth, kWidth, kHeight);
-    AttachUserArea(*canvas, kCanvas);
+    AttachUserArea(*canvas, kCanvas, areaFlag::areaCanvas);
+    BaseContainer settings;
+    settings.SetBool(descriptionGuiSetting::DESCRIPTION_ALLOWFOLDING, true);
+    settings.SetBool(descriptionGuiSetting::DESCRIPTION_OBJECTSNOTINDOC, false);
     attributePanel = static_cast<DescriptionGui*>(AddCustomGui(kAttributes, customGui::CUSTOMGUI_DESCRIPTION, "Ctrls",
-                                                               layoutFlag::fillBoth, kAttributeWidth, 0, {}));
+                                                               layoutFlag::fillBoth, kAttributeWidth, 0, settings));
     GroupEnd();
     BaseContainer weights;
     weights.SetInt32(2000, 2);

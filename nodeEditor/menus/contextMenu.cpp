@@ -401,7 +401,7 @@ void NodeEditorDialog::showContextMenu(GuiBox* box) {
     if (!box) addShaderTypes(menu, kAnyCategory);
     addEntries(menu, kLastEntries, 0, facts, box);
     entries.insert(entries.end(), std::begin(kLastEntries), std::end(kLastEntries));
-    const Int32 chosen = showMenuAtMouse(menu);
+    const Int32 chosen = showMenuAtMouse(menu, popup::POPUP_EXECUTECOMMANDS);
     if (chosen <= 0) return;
 
     const UndoStep step(document);
