@@ -92,7 +92,7 @@ constexpr Window kWindows[] = {
      [] { deviceManager->followChoice(); }, [] { settingsDlg->showAll(); }},
     {textureManagerWindow, "closeTextureDialog", centred, 800, 500, make<textureDlg>, close<textureDlg>},
     {textureListWindow, "closeLayerDialog", centred, 800, 500, make<layerDlg>, close<layerDlg>},
-    {aovManagerWindow, "closeAovManager", hostsPlace, 700, 600, make<renderAovManagerDlg>, close<renderAovManagerDlg>},
+    {aovManagerWindow, "closeAovManager", hostsPlace, 400, 400, make<renderAovManagerDlg>, close<renderAovManagerDlg>},
     {lightManagerWindow, "closeLightMngr", hostsPlace, 400, 400, make<lightMngrDlg>, close<lightMngrDlg>},
     {exportWindow, "closeExportDialog", hostsPlace, 400, 200, make<exportDlg>, close<exportDlg>, true},
     {versionWindow, "closeVersionDialog", hostsPlace, 540, 600, make<versionDlg>, close<versionDlg>},

@@ -3,6 +3,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/flags.h"
+#include "core/log.h"
 #include "core/messages.h"
 #include "core/nodes/linkTo.h"
 #include "core/nodes/shaderTree.h"
@@ -85,9 +86,11 @@ Bool NodeEditorDialog::CreateLayout() {
 }
 
 Bool NodeEditorDialog::AskClose() {
+    writeLog(LOG_RENDER, true, "NE AskClose");
     if (programEnding) return false;
     canvas->disableSolo();
     SpecialEventAdd(privateMessage::nodeEditorClosed);
+    writeLog(LOG_RENDER, false, " OK\n");
     return false;
 }
 

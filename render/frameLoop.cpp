@@ -76,7 +76,7 @@ void warnOfMissingNames(const BaseContainer& options) {
 } // namespace
 
 Bool isOver(const VideoPostStruct& call) {
-    if (call.thread && call.thread->TestBreak()) cancelExport = true;
+    if (call.thread && call.thread->TestBreak() && !cancelExport.exchange(true)) logPrint("renderBreak!!!");
     return isCancelled() || renderErrorFlag || renderFailureFlag;
 }
 

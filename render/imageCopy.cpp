@@ -1,6 +1,8 @@
 // The engine's picture on its way into the host's render buffer: over the background picture, under the foreground
 // picture, and with the stamp.
 #include "core/engine/renderStats.h"
+#include "core/log.h"
+#include "core/numberText.h"
 #include "render/infoStamp.h"
 #include "render/videoPost.h"
 #include "res/description/VPrenderer.h"
@@ -104,6 +106,7 @@ void LumoraVpRenderer::copyImage(const BaseContainer& options, Int32 passId, Boo
     const Int32 alphaType = options.GetInt32(videoPostParam::premultipliedAlpha);
     const Int32 bufferType = options.GetInt32(videoPostParam::bufferType);
     const Bool toneMapping = bufferType == Lumora::bufferType::bytes || options.GetBool(videoPostParam::tonemapFlag);
+    const Float64 start = GeGetMilliSeconds();
     Lumora::ApiRenderImages images;
     if (!ApiRenderEngine::synchronousTonemap(&passId, 1, bufferType, toneMapping, getColorSpace(), alphaType, images))
         return;
@@ -131,4 +134,7 @@ void LumoraVpRenderer::copyImage(const BaseContainer& options, Int32 passId, Boo
         }
     }
     ApiRenderEngine::freeRenderImages(images);
+    writeLog(LOG_RENDER, true,
+             "copyBuffer oldBufType:" + numberText(options.GetInt32(videoPostParam::outputType)) +
+                 " cc:0 isRP:0 tm:" + String::FloatToString((GeGetMilliSeconds() - start) / 1000) + "sec. \n");
 }

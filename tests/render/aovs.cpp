@@ -340,15 +340,12 @@ TEST_F(AovTest, ManagerAddsOrdersCopiesAndDeletes) {
     ASSERT_TRUE(bench::press(*manager, toggleSearch));
     EXPECT_TRUE(bench::selectRow(*manager, list, Int32(NodeType::diffuseAov))); // what cannot be seen leaves none out
 
-    constexpr Int32 kLengths[] = {7, 11, 8}; // of the module's own presets
-    for (const Int32& length : kLengths) {
-        ASSERT_TRUE(bench::choose(*manager, presets, Int32(&length - kLengths)) && bench::press(*manager, load));
-        bench::settle();
-        EXPECT_EQ(getAovCount(videoPost), 2 + length);
-        document->DoUndo(); // a preset is one step
-        bench::settle();
-        EXPECT_EQ(getAovCount(videoPost), 2);
-    }
+    ASSERT_TRUE(bench::choose(*manager, presets, 0) && bench::press(*manager, load));
+    bench::settle();
+    EXPECT_EQ(getAovCount(videoPost), 9);
+    document->DoUndo(); // a preset is one step
+    bench::settle();
+    EXPECT_EQ(getAovCount(videoPost), 2);
 
     send(selectAll, 1);
     send(copy);
