@@ -55,9 +55,7 @@ void LumoraVpRenderer::chooseColorSpace(const BaseContainer& options) {
     const Bool toneMapping = options.GetBool(forceToneMapping);
     outputSpace.reset();
     if (choice == 0) {
-        const Bool asMeasured =
-            options.GetInt32(bufferType) != Lumora::bufferType::bytes && !options.GetBool(tonemapFlag);
-        colorSpace = options.GetBool(linearOutput) || asMeasured ? linearSRgb : sRgb;
+        colorSpace = options.GetBool(linearOutput) ? linearSRgb : sRgb;
     } else if (choice == colorOcio) {
         colorSpace = ocio;
         outputSpace.reset(

@@ -92,15 +92,6 @@ TEST_F(FinalPictureTest, ShowsItsBackgroundInPlaceOfAKeptEnvironment) {
     EXPECT_TRUE(red > 0.9F && green < 0.01F && blue < 0.01F);
 }
 
-TEST_F(FinalPictureTest, HasTheLightAsMeasuredWithoutToneMapping) {
-    constexpr Int32 kExposure = 3041;
-    document->GetDataInstance()->GetContainerInstance(documentParam::renderSettings)->SetFloat(kExposure, 0.25);
-    for (const Bool mapped : {true, false}) {
-        options().SetBool(tonemapFlag, mapped);
-        EXPECT_EQ(brightnessAt(render(), kWidth / 2, kHeight / 2) > 0.9F, !mapped);
-    }
-}
-
 // The host says what its picture is to hold by the profile that it has when the render begins.
 TEST_F(FinalPictureTest, SuitsAHostThatKeepsItsPicturesLinear) {
     struct LinearHost : VideoPostData {
