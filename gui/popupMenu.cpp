@@ -10,9 +10,9 @@ constexpr Int32 kFirstSubMenu = 900034, kFirstLayer = 1000;
 
 } // namespace
 
-Int32 showMenuAtMouse(const BaseContainer& menu) {
+Int32 showMenuAtMouse(const BaseContainer& menu, Int32 flags) {
     return ShowPopupMenu(nullptr, mousePosition::MOUSEPOS, mousePosition::MOUSEPOS, menu,
-                         popup::POPUP_ADJUSTWIDTH | popup::POPUP_LEFT);
+                         popup::POPUP_ADJUSTWIDTH | popup::POPUP_LEFT | flags);
 }
 
 // The kinds of a node and the OSL scripts share one plug-in and make one entry.

@@ -3,6 +3,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
 #include "core/flags.h"
+#include "core/log.h"
 #include "core/messages.h"
 #include "core/nodes/linkTo.h"
 #include "core/nodes/shaderTree.h"
@@ -65,9 +66,12 @@ Bool NodeEditorDialog::CreateLayout() {
     buildControlsPanel();
     GroupBegin(kViews, layoutFlag::fillBoth, 2, 1, "Node View");
     AddUserArea(kCanvas, layoutFlag::fillBoth, kWidth, kHeight);
-    AttachUserArea(*canvas, kCanvas);
+    AttachUserArea(*canvas, kCanvas, areaFlag::areaCanvas);
+    BaseContainer settings;
+    settings.SetBool(descriptionGuiSetting::DESCRIPTION_ALLOWFOLDING, true);
+    settings.SetBool(descriptionGuiSetting::DESCRIPTION_OBJECTSNOTINDOC, false);
     attributePanel = static_cast<DescriptionGui*>(AddCustomGui(kAttributes, customGui::CUSTOMGUI_DESCRIPTION, "Ctrls",
-                                                               layoutFlag::fillBoth, kAttributeWidth, 0, {}));
+                                                               layoutFlag::fillBoth, kAttributeWidth, 0, settings));
     GroupEnd();
     BaseContainer weights;
     weights.SetInt32(2000, 2);
@@ -82,9 +86,11 @@ Bool NodeEditorDialog::CreateLayout() {
 }
 
 Bool NodeEditorDialog::AskClose() {
+    writeLog(LOG_RENDER, true, "NE AskClose");
     if (programEnding) return false;
     canvas->disableSolo();
     SpecialEventAdd(privateMessage::nodeEditorClosed);
+    writeLog(LOG_RENDER, false, " OK\n");
     return false;
 }
 

@@ -183,8 +183,6 @@ void takeViewerRegion(BaseVideoPost* videoPost) {
     changeValues(videoPost, [&](BaseContainer& changed) {
         for (const auto& [id, value] : values)
             if (value >= 0 && value <= 1) changed.SetFloat(id, value);
-        const Bool isWhole = std::ranges::all_of(values, [](const auto& border) { return border.second <= 0; });
-        if (!isWhole) changed.SetBool(regionOn, true);
     });
     noteAovChange(videoPost);
 }

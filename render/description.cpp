@@ -157,9 +157,8 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
     };
     const Bool updates = options.GetInt32(sendMode) == updateFrames;
     hideDescElement(description, singleId, analysisMode, !updates);
-    const Bool blursAll = options.GetInt32(motionBlurMode) == kMotionBlur[2].id; // whole scenes keep it, too
     addCycle(motionBlurMode, renderGroup, "Motion blur",
-             toContainer(table::Choices(kMotionBlur).first(updates || blursAll ? 3 : 2)),
+             toContainer(table::Choices(kMotionBlur).first(updates ? 3 : 2)),
              "Of the camera alone, or also of objects that have an object tag, or stand below one that has. The "
              "camera's tag says how long the shutter is open.");
 
@@ -184,18 +183,13 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
              "A look of the colour configuration, for an OCIO colour space.");
     addCycle(videoPostParam::premultipliedAlpha, outputGroup, "Premultiplied alpha", toContainer(kAlphaTypes),
              "Whether colours are multiplied by the alpha, before or after they are encoded for screens.");
-    const Bool isForScreens = options.GetInt32(colorChoice) == 0; // other spaces have no tone mapping but a forced one
-    hideDescElement(description, singleId, linearOutput, !isForScreens);
-    hideDescElement(description, singleId, forceToneMapping, isForScreens);
-    hideDescElement(description, singleId, tonemapFlag, !hasFloats || !isForScreens || options.GetBool(linearOutput));
+    hideDescElement(description, singleId, tonemapFlag, !hasFloats);
     hideDescElement(description, singleId, acesGroup, options.GetInt32(outputType) != outputAces);
-
-    hideDescElement(description, singleId, exportButton, !options.GetBool(packageOn));
 
     const Bool onlyByEngine = options.GetInt32(formatMode) == engineFormats;
     if (onlyByEngine) options.SetInt32(passFormat, byEngine);
     const Int32 format = options.GetInt32(passFormat);
-    const Bool isExr = format == 3 || format == byEngine, hasLayers = format < 4 || format > 6;
+    const Bool isExr = format == 3 || format == byEngine, hasLayers = isExr || format == 1 || format == 2;
     const table::Choices depths = getDepths(format);
     if (std::ranges::find(depths, options.GetInt32(passDepth), &Choice::id) == depths.end())
         options.SetInt32(passDepth, depths.front().id);

@@ -76,7 +76,7 @@ void warnOfMissingNames(const BaseContainer& options) {
 } // namespace
 
 Bool isOver(const VideoPostStruct& call) {
-    if (call.thread && call.thread->TestBreak()) cancelExport = true;
+    if (call.thread && call.thread->TestBreak() && !cancelExport.exchange(true)) logPrint("renderBreak!!!");
     return isCancelled() || renderErrorFlag || renderFailureFlag;
 }
 
@@ -179,6 +179,8 @@ void LumoraVpRenderer::readSettings(const BaseContainer& options, VideoPostStruc
 }
 
 void LumoraVpRenderer::endSequence(const BaseContainer& options, const VideoPostStruct& call) {
+    if (logMask & LOG_RENDER)
+        logPrint("**** RENDER FINISHED ****  stat=" + numberText(Int32(liveController->renderState)));
     outputSpace.reset();
     if (package) {
         const Bool written = !isOver(call) && package->finish(call.frameRate);

@@ -1,6 +1,8 @@
 // The engine's picture on its way into the host's render buffer: over the background picture, under the foreground
 // picture, and with the stamp.
 #include "core/engine/renderStats.h"
+#include "core/log.h"
+#include "core/numberText.h"
 #include "render/infoStamp.h"
 #include "render/videoPost.h"
 #include "res/description/VPrenderer.h"
@@ -37,6 +39,18 @@ Pixel readHostPixel(const BaseBitmap& bitmap, Int32 x, Int32 y, Bool isLinear) {
     return {Float32(color.x), Float32(color.y), Float32(color.z), Float32(opacity) / 255};
 }
 
+// Bytes are meant for screens; a host that keeps its pictures linear shows them as if they were, too.
+Bool needsLinearBytes(const VPBuffer& buffer) {
+    const ColorProfile* profile = buffer.GetColorProfile();
+    return profile && profile->GetInfo(0) == "Linear Color Space";
+}
+void makeLinear(std::vector<Pixel>& row) {
+    for (Pixel& pixel : row) {
+        const Vector color = TransformColor(Vector(pixel[0], pixel[1], pixel[2]), colorCode::srgbToLinear);
+        pixel = {Float32(color.x), Float32(color.y), Float32(color.z), pixel[3]};
+    }
+}
+
 void layUnder(const ImageObject& image, const PictureForm& form, Int32 y, std::vector<Pixel>& row) {
     const BaseBitmap* bitmap = image.getBitmap();
     if (y >= bitmap->GetBh()) return;
@@ -59,10 +73,11 @@ void layOver(const ImageObject& image, Bool isLinear, Int32 y, std::vector<Pixel
 // At the bottom of the picture, one band over the other.
 class Stamp {
 public:
-    Stamp(Int32 width, Int32 height) : height(height) {
+    Stamp(Int32 width, Int32 height, Bool ofFloats) : height(height) {
+        const Float mostOfHeight = ofFloats ? 0.15 : 0.2;
         Float32 progress = 0;
         getPassProgress(Lumora::renderPass::beauty, progress);
-        bands[0] = drawRenderInfo(width, height, progress);
+        bands[0] = drawRenderInfo(width, height, mostOfHeight, progress);
         if (bands[0]) bands[1] = drawNetRenderInfo(width, bands[0]->GetBh());
     }
     void apply(Int32 y, Bool isLinear, std::vector<Pixel>& row) const {
@@ -91,6 +106,7 @@ void LumoraVpRenderer::copyImage(const BaseContainer& options, Int32 passId, Boo
     const Int32 alphaType = options.GetInt32(videoPostParam::premultipliedAlpha);
     const Int32 bufferType = options.GetInt32(videoPostParam::bufferType);
     const Bool toneMapping = bufferType == Lumora::bufferType::bytes || options.GetBool(videoPostParam::tonemapFlag);
+    const Float64 start = GeGetMilliSeconds();
     Lumora::ApiRenderImages images;
     if (!ApiRenderEngine::synchronousTonemap(&passId, 1, bufferType, toneMapping, getColorSpace(), alphaType, images))
         return;
@@ -99,7 +115,9 @@ void LumoraVpRenderer::copyImage(const BaseContainer& options, Int32 passId, Boo
         const PictureForm form = describePicture(colorSpace, alphaType);
         const Int32 width = std::min(Int32(image->width), rgbaBuffer->GetInfo(bufferInfo::width));
         const Int32 height = std::min(Int32(image->height), rgbaBuffer->GetInfo(bufferInfo::height));
-        const std::unique_ptr<const Stamp> info = stamp ? std::make_unique<Stamp>(width, height) : nullptr;
+        const std::unique_ptr<const Stamp> info =
+            stamp ? std::make_unique<Stamp>(width, height, layout->isFloat) : nullptr;
+        const Bool toLinear = !layout->isFloat && needsLinearBytes(*rgbaBuffer);
         const auto channels = std::size_t(std::clamp(rgbaBuffer->GetInfo(bufferInfo::channels), 3, 4));
         std::vector<Pixel> row(std::size_t(width), Pixel{});
         std::vector<Float32> line(row.size() * channels);
@@ -108,6 +126,7 @@ void LumoraVpRenderer::copyImage(const BaseContainer& options, Int32 passId, Boo
                             : readRow<UInt8>(*image, layout->components, y, row);
             if (backgroundImage->hasPicture()) layUnder(*backgroundImage, form, y, row);
             if (foregroundImage->hasPicture()) layOver(*foregroundImage, form.isLinear(), y, row);
+            if (toLinear) makeLinear(row);
             if (info) info->apply(y, form.isLinear(), row);
             auto to = line.begin();
             for (const Pixel& pixel : row) to = std::copy_n(pixel.begin(), channels, to);
@@ -115,4 +134,7 @@ void LumoraVpRenderer::copyImage(const BaseContainer& options, Int32 passId, Boo
         }
     }
     ApiRenderEngine::freeRenderImages(images);
+    writeLog(LOG_RENDER, true,
+             "copyBuffer oldBufType:" + numberText(options.GetInt32(videoPostParam::outputType)) +
+                 " cc:0 isRP:0 tm:" + String::FloatToString((GeGetMilliSeconds() - start) / 1000) + "sec. \n");
 }

@@ -57,16 +57,16 @@ Int32 drawTexts(GeClipMap& map) {
 
 } // namespace
 
-AutoFree<GeClipMap> drawRenderInfo(Int32 width, Int32 imageHeight, Float progress) {
+AutoFree<GeClipMap> drawRenderInfo(Int32 width, Int32 imageHeight, Float mostOfHeight, Float progress) {
     constexpr Int32 kBar = 4;
-    constexpr Float kFilled = 0.9, kTooWide = 0.89, kTallest = 0.15; // of width and height
+    constexpr Float kFilled = 0.9, kTooWide = 0.89, kSmaller = 0.15; // of width and height
     AutoFree<GeClipMap> map = beginBand(width, kHeight);
     if (!map) return {};
     const Int32 textWidth = drawTexts(*map);
     Int32 height = kHeight;
     if (textWidth <= width * kTooWide) {
-        height = std::clamp(Int32(width * kHeight * kFilled / textWidth), kHeight,
-                            std::max(kHeight, Int32(imageHeight * kTallest)));
+        height = Int32(width * kHeight * kFilled / textWidth);
+        if (height > imageHeight * mostOfHeight) height = std::max(kHeight, Int32(imageHeight * kSmaller));
         map = beginBand(width, height);
         if (!map) return {};
         drawTexts(*map);

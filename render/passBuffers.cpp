@@ -1,6 +1,5 @@
 // What a render is prepared with: the colour space of the picture, and a layer of the picture viewer for each pass.
 #include "catalogues/nodes/ids.h"
-#include "core/engine/renderStats.h"
 #include "core/flags.h"
 #include "core/liveRender.h"
 #include "core/nodes/parameter.h"
@@ -41,9 +40,10 @@ void LumoraVpRenderer::AllocateBuffers(BaseVideoPost* videoPost, Render* render,
             if (getPrmLink(videoPost, firstAovInput + i))
                 addPassBuffer(*render, Lumora::renderPass::aovOutput0 + i, "Out" + numberText(i + 1));
     }
+    const auto addDenoised = [&] { addPassBuffer(*render, Lumora::renderPass::denoisedBeauty, "Denoised beauty"); };
+    if (hasLayers && (options.GetBool(denoise) || options.GetBool(denoisedBeautyPass))) addDenoised();
     addOutputBuffers(*render, videoPost);
-    if (options.GetBool(denoise) || (hasLayers && options.GetBool(denoisedBeautyPass)))
-        addPassBuffer(*render, Lumora::renderPass::denoisedBeauty, "Denoised beauty");
+    if (options.GetBool(denoise)) addDenoised();
     const Bool hasMasks = hasLayers && options.GetInt32(passFormat) != byEngine;
     for (Int32 i = 0; hasMasks && i < layerMaskCount; ++i)
         if (options.GetBool(firstLayerMask + i))
@@ -56,9 +56,7 @@ void LumoraVpRenderer::chooseColorSpace(const BaseContainer& options) {
     const Bool toneMapping = options.GetBool(forceToneMapping);
     outputSpace.reset();
     if (choice == 0) {
-        const Bool asMeasured =
-            options.GetInt32(bufferType) != Lumora::bufferType::bytes && !options.GetBool(tonemapFlag);
-        colorSpace = options.GetBool(linearOutput) || asMeasured ? linearSRgb : sRgb;
+        colorSpace = options.GetBool(linearOutput) ? linearSRgb : sRgb;
     } else if (choice == colorOcio) {
         colorSpace = ocio;
         outputSpace.reset(
@@ -98,5 +96,5 @@ void LumoraVpRenderer::addOutputBuffers(Render& render, const BaseVideoPost* vid
         collectLinkedNodes(nodes, getPrmLink(videoPost, firstAovInput + i), 0);
     for (const BaseList2D* node : nodes)
         if (const Int32 pass = getPrmInt(node, nodes::aovNode::passId, 0); pass != 0)
-            addPassBuffer(render, pass, getRenderPassName(pass));
+            if (const RenderPassEntry* entry = liveSettings->findPass(pass)) addPassBuffer(render, pass, entry->name);
 }

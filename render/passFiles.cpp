@@ -161,8 +161,16 @@ Bool saveMultiLayer(const PassFiles& files, const MultipassBitmap& passes, const
     for (Int32 i = 0; i < passes.GetLayerCount(); ++i) count += isSaved(*passes.GetLayerNum(i));
     if (count == 0) return true;
     const String path = files.getPath();
+    const Float64 start = GeGetMilliSeconds();
     showStatus(call, "Saving multi-layer pass file:" + path);
-    return saveTwice("all", path, [&] { return files.save(passes, path) == imageResult::IMAGERESULT_OK; });
+    Int32 result = files.save(passes, path);
+    if (result != imageResult::IMAGERESULT_OK) result = files.save(passes, path);
+    if (result != imageResult::IMAGERESULT_OK) {
+        logPrint("Image:" + path + " couldn't be saved with error code:" + numberText(result));
+        return false;
+    }
+    showStatus(call, "Passes is saved to:" + path + " in:" + secondsSince(start));
+    return true;
 }
 
 } // namespace
@@ -171,10 +179,18 @@ Bool LumoraVpRenderer::processPasses(const BaseContainer& options, VideoPostStru
     const PassFiles files(options, call.document, frameNumber);
     if (passBuffers.empty() && !files.isOn) return true;
     const Float64 start = GeGetMilliSeconds();
+    logMsg(LOG_RENDER, "Process Lumora Passes -> en:" + numberText(options.GetBool(videoPostParam::passesOn)) +
+                           " ext:" + files.format->suffix + " bits:" + numberText(files.flags) +
+                           " saveML:" + numberText(files.multiLayer));
     RenderBuffer passes;
     Bool saved = takePicture(files, call, passes);
-    if (options.GetBool(videoPostParam::passesOn) && !files.isByEngine()) renderMasks(options, call, passes);
+    String stored = "Passes stored in:" + secondsSince(start);
+    if (options.GetBool(videoPostParam::passesOn) && !files.isByEngine()) {
+        const Float64 before = GeGetMilliSeconds();
+        if (renderMasks(options, call, passes)) stored += "  maskPasses render in:" + secondsSince(before);
+    }
     if (isOver(call)) return true;
+    showStatus(call, stored);
     if (files.isOn && !files.isByEngine()) {
         showStatus(call, "Saving render passes");
         // The picture may be denoised without a file of it.
@@ -249,7 +265,7 @@ Bool LumoraVpRenderer::saveByEngine(const PassFiles& files, const VideoPostStruc
 
 // One after the other, each with a single layer in the picture: the engine begins anew for each. A mask needs few
 // samples once the time is over.
-void LumoraVpRenderer::renderMasks(const BaseContainer& options, VideoPostStruct& call, RenderBuffer& passes) {
+Bool LumoraVpRenderer::renderMasks(const BaseContainer& options, VideoPostStruct& call, RenderBuffer& passes) {
     constexpr UInt32 kHurried = 4;
     for (Int32 mask = 1; mask <= videoPostParam::layerMaskCount && !isOver(call); ++mask) {
         if (!options.GetBool(videoPostParam::firstLayerMask + mask - 1)) continue;
@@ -275,8 +291,9 @@ void LumoraVpRenderer::renderMasks(const BaseContainer& options, VideoPostStruct
         if (MultipassBitmap* layer = passes.findPassLayer(kMaskPass, mask))
             layer->SetParameter(layerParam::MPBTYPE_NAME, "RLMask" + numberText(mask));
     }
-    if (!passes.findPassLayer(kMaskPass)) return;
+    if (!passes.findPassLayer(kMaskPass)) return false;
     showPasses(passes, call);
     settings->setAllPassPins(false);
     settings->applyRenderLayerMask(false, 0, false);
+    return true;
 }

@@ -66,7 +66,7 @@ private:
     // All that the engine is asked for of the finished picture, which the masks then replace. False: some is missing.
     Bool takePicture(const struct PassFiles& files, VideoPostStruct& call, RenderBuffer& passes) const;
     void showPasses(const RenderBuffer& passes, VideoPostStruct& call) const;
-    void renderMasks(const BaseContainer& options, VideoPostStruct& call, RenderBuffer& passes);
+    Bool renderMasks(const BaseContainer& options, VideoPostStruct& call, RenderBuffer& passes); // false: none
     Bool saveByEngine(const struct PassFiles& files, const VideoPostStruct& call) const;
 
     Lumora::OutputColorSpace getColorSpace() const;

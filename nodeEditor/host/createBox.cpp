@@ -6,6 +6,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/shaderTree.h"
+#include "core/numberText.h"
 #include "materials/matManager.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 #include "nodeEditor/host/boxRowMaker.h"
@@ -55,6 +56,8 @@ std::vector<BaseList2D*> NodeGraphArea::getMaterials() const {
 }
 
 GuiBox* NodeGraphArea::createGuiBox(BaseList2D* node, Int32 hostPluginId, const BLPoint& position) {
+    logMsg(LOG_NODES, "createGuiBox tip:" + numberText(hostPluginId) +
+                          " forBL:" + (node ? node->GetName() + "[" + node->GetTypeName() + "]" : String()));
     if (GuiBox* present = findBox(node)) return present;
     BaseDocument* owner = getOpenDocument();
     if (!node) {

@@ -147,9 +147,11 @@ void NodeEditorDialog::buildControlsPanel() {
     constexpr Int32 kColumns = 24, kIcon = 24, kButton = 27, kSearchGroup = 22, kSearchLabel = 80, kSearchWidth = 160;
     GroupBegin(controls, layoutFlag::alignLeft | layoutFlag::fitHeight, kColumns, 0, "Controls");
     GroupSpace(4, 2);
-    for (const auto& [command, text, icon] : kTools)
-        addDialogBitmapButton(this, command, text, text, getToolIcon(String(icon) + "-off"),
-                              getToolIcon(String(icon) + "-on"), kIcon, kButton);
+    for (const auto& tool : kTools) {
+        addDialogBitmapButton(this, tool.command, tool.text, tool.text, getToolIcon(String(tool.icon) + "-off"),
+                              getToolIcon(String(tool.icon) + "-on"), kIcon, kButton);
+        HideElement(tool.command, !(pluginPrefs->toolbarButtons >> (&tool - kTools) & 1)); // as the viewer's first ones
+    }
     GroupBegin(kSearchGroup, layoutFlag::fitWidth, 2, 0, "Controls");
     AddStaticText(0, layoutFlag::fitWidth, kSearchLabel, 0, "Search");
     AddEditText(searchText, layoutFlag::fitWidth, kSearchWidth);

@@ -136,6 +136,7 @@ void changeOutputs(const Target& target, Int32 add) {
 
 // One of the box's inputs: that the closed group shows, or does not show yet. Null: none is chosen.
 BoxPin* chooseInput(const Target& target, Bool isShown) {
+    if (!target.box) return nullptr;
     BaseContainer menu;
     for (Int32 i = 0; i < Int32(target.box->rows.size()); ++i) {
         const BoxPin& row = target.box->rows[std::size_t(i)];
@@ -157,7 +158,7 @@ void renameInput(const Target& target, Int32) {
     if (row && RenameDialog(name) && !name.IsEmpty()) row->groupName = name;
 }
 void renameOutput(const Target& target, Int32) {
-    RenameDialog(target.box->outputName);
+    if (target.box) RenameDialog(target.box->outputName);
 }
 
 void showNodeGraph(const Target& target, Int32) {
@@ -251,11 +252,11 @@ constexpr Int32 kOutputs = 10390, kInputs = 10391, kEdit = 10387, kBaking = 1038
 // clang-format off
 constexpr Entry kGroupMenu[] = { // on the empty canvas too, for the selected box
     {10405, "Close group", showContent, false, inGroup},
-    {kOutputs, "Outputs", nullptr, 0, inGroup | someSelected},
+    {kOutputs, "Outputs", nullptr, 0, inGroup},
     {10410, "Add", changeOutputs, true, always, kOutputs},
     {10411, "Delete", changeOutputs, false, always, kOutputs},
     {10412, "Rename", renameOutput, 0, always, kOutputs},
-    {kInputs, "Inputs", nullptr, 0, inGroup | someSelected},
+    {kInputs, "Inputs", nullptr, 0, inGroup},
     {10413, "Add", addInput, 0, always, kInputs},
     {10414, "Delete", removeInput, 0, always, kInputs},
     {10415, "Rename", renameInput, 0, always, kInputs},
@@ -316,12 +317,12 @@ constexpr Entry kBoxMenu[] = {
     {10401, "Show all", showPins, true, always, kPins},
     {10402, "Toggle parameters", showFully, 0, always, kPins},
     {10403, "Toggle GUI", toggleControls, 0, always, kPins},
-    {10386, "Save as preset", savePreset},
-    {10364, "Help (ctrl+F1)", showHelp},
 };
 constexpr Entry kCanvasMenu[] = {
     {10360, "Disable Solo node    'D'", setSolo, false, soloing},
     {10366, "Paste...", paste, 0, copied},
+};
+constexpr Entry kLastEntries[] = { // of both menus
     {10386, "Save as preset", savePreset, 0, someSelected},
     {10364, "Help (ctrl+F1)", showHelp, 0, someSelected},
 };
@@ -398,7 +399,9 @@ void NodeEditorDialog::showContextMenu(GuiBox* box) {
     BaseContainer menu;
     addEntries(menu, entries, 0, facts, box);
     if (!box) addShaderTypes(menu, kAnyCategory);
-    const Int32 chosen = showMenuAtMouse(menu);
+    addEntries(menu, kLastEntries, 0, facts, box);
+    entries.insert(entries.end(), std::begin(kLastEntries), std::end(kLastEntries));
+    const Int32 chosen = showMenuAtMouse(menu, popup::POPUP_EXECUTECOMMANDS);
     if (chosen <= 0) return;
 
     const UndoStep step(document);

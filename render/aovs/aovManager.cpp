@@ -134,6 +134,7 @@ void RenderAovManager::buildListColumn() {
          {treeSetting::border, treeSetting::header, treeSetting::resizableHeader, treeSetting::alternatingRows,
           treeSetting::tvhl, treeSetting::tver, treeSetting::rsiz, treeSetting::tvck})
         settings.SetBool(id, true);
+    for (const Int32 id : {treeSetting::noau, treeSetting::fixedLayout}) settings.SetBool(id, false);
     AddCustomGui(aovTree, customGui::guiTreeView, "tree", layoutFlag::fillBoth, kWidth, kTreeHeight, settings);
     BaseContainer folding;
     folding.SetBool(descriptionGuiSetting::DESCRIPTION_ALLOWFOLDING, true);

@@ -75,6 +75,7 @@ AovList readAovs(const BaseVideoPost* videoPost) {
         list[i] = *aov->GetDataInstance();
         clearContainerLinks(&list[i]); // to shaders of this scene
         list[i].SetString(nodes::renderAovParam::name, aov->GetName());
+        logPrint("TR:" + aov->GetName());
     }
     return list;
 }
@@ -116,6 +117,7 @@ std::vector<AovList> readLists() {
 } // namespace
 
 Bool saveRenderAovs(const BaseVideoPost* videoPost) {
+    logPrint("save preset");
     std::vector<AovList> lists = readLists();
     lists.insert(lists.begin(), readAovs(videoPost));
     lists.resize(std::min(lists.size(), kMostLists));
@@ -139,10 +141,12 @@ Bool loadRenderAovs(BaseVideoPost* videoPost) {
     if (lists.empty()) StatusSetText("No AOV list is saved");
     const Int32 chosen = lists.empty() ? 0 : showMenuAtMouse(menu);
     if (chosen < kFirstEntry) return false;
+    const AovList& list = lists[std::size_t(chosen - kFirstEntry)];
+    logPrint("CNT:" + numberText(list.size()));
     {
         const UndoStep step(videoPost->GetDocument());
         clearRenderAovs(videoPost);
-        for (const BaseContainer& values : lists[std::size_t(chosen - kFirstEntry)])
+        for (const BaseContainer& values : list)
             if (values.GetCount() > 0) makeAov(videoPost, values);
     }
     noteAovChange(videoPost);

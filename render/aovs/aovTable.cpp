@@ -68,7 +68,7 @@ std::vector<AovPreset> makePresets() {
                  NodeType::denoiserRemainderAov, NodeType::denoiserEmissionAov, NodeType::denoiserVolumeAov,
                  NodeType::denoiserVolumeEmissionAov})},
     };
-    constexpr Int32 kLightPasses = 10; // sun, surroundings and eight ids of lamps
+    constexpr Int32 kLightPasses = 11; // sun, surroundings and nine ids of lamps
     for (Int32 light = 0; light < kLightPasses; ++light)
         presets[1].infos.push_back({aovLight, NodeType::lightAov, light, "Light"});
     return presets;

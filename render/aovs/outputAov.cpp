@@ -2,7 +2,6 @@
 
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
-#include "core/engine/renderStats.h"
 #include "core/nodes/dynamicGui.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
@@ -148,9 +147,7 @@ void describe(BaseList2D* node, Description* description, const DescID* singleId
         describeInputs(node, gui, kind == aovOutput::composite);
     } else if (kind == aovOutput::renderPass) {
         BaseContainer shown;
-        const String name = getPrmString(node, passName); // none yet in a new one
-        const Int32 pass = getPrmInt(node, passId, 0);
-        shown.SetString(pass, name.IsEmpty() ? getRenderPassName(pass) : name);
+        shown.SetString(getPrmInt(node, passId, 0), getPrmString(node, passName)); // none until the user picks a pass
         gui.addCycleButton(passId, passGroup, "Input", shown, true);
     }
 }

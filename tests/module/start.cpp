@@ -34,7 +34,7 @@ TEST_F(LiveStartTest, AovsAndFirstPresets) {
         presets += "\n";
     }
     EXPECT_EQ(presets, "Beauty surface: 188/0 196/0 197/0 222/0 229/0 238/0 244/0\n"
-                       "Light passes: 205/0 205/1 205/2 205/3 205/4 205/5 205/6 205/7 205/8 205/9\n"
+                       "Light passes: 205/0 205/1 205/2 205/3 205/4 205/5 205/6 205/7 205/8 205/9 205/10\n"
                        "Denoised passes: 190/0 194/0 224/0 228/0 232/0 195/0 247/0 249/0\n");
 }
 

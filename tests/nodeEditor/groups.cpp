@@ -107,6 +107,30 @@ TEST_F(NodeGroups, FoldBoxesIntoOne) {
     EXPECT_FALSE(group());
 }
 
+// Also where no box is selected; then there is nothing to do.
+TEST_F(NodeGroups, HaveTheirMenuOnTheirEmptyCanvas) {
+    constexpr Int32 kRenameOutput = 10412, kDeleteInput = 10414;
+    constexpr bench::Point kEmpty{500, 850};
+    choose(groupTitle(), kContent);
+    bench::click(*canvas, kEmpty);
+    for (const Int32 entry : {Int32(kAddOutput), kRenameOutput, Int32(kAddInput), kDeleteInput}) {
+        choose(kEmpty, entry);
+        EXPECT_EQ(askedQuestions().back().chosen, entry);
+    }
+    EXPECT_EQ(group()->outputs.size(), 1u);
+    EXPECT_TRUE(group()->rows.empty());
+
+    bench::click(*canvas, title(noise));
+    choose(kEmpty, kClose);
+    const std::vector<MenuEntry> entries = bench::openPopup(askedQuestions().back()).menu.entries;
+    ASSERT_GT(entries.size(), 5u);
+    EXPECT_EQ(entries[0].text, "Close group");
+    EXPECT_EQ(entries[1].text, "Outputs");
+    EXPECT_EQ(entries[2].text, "Inputs");
+    EXPECT_EQ(entries[3].text, "Materials"); // the first section of the catalogue
+    EXPECT_EQ(entries.back().text, "Help (ctrl+F1)");
+}
+
 TEST_F(NodeGroups, AreFedThroughInputsOfTheirOwn) {
     BaseShader* other = add(pluginId::ChecksMixTexture, "Checks");
     EventAdd();

@@ -458,6 +458,19 @@ TEST_F(NodeEditorTest, MenusWorkOnTheCanvas) {
     EXPECT_TRUE(bench::findMenuEntry(*g_nodeEditorDialog, 10243).checked);
 }
 
+TEST_F(NodeEditorTest, ToolsAreHiddenAsInTheViewersToolbar) {
+    constexpr Int32 kSnapToGrid = 10639, kSnapToNodes = 10640, kGridEntry = 10243;
+    ASSERT_TRUE(bench::closeWindow(*g_nodeEditorDialog));
+    bench::settle();
+    pluginPrefs->toolbarButtons = 1 << 1;
+    openWindow(nodeEditorWindow);
+    bench::settle();
+    EXPECT_FALSE(bench::look(*g_nodeEditorDialog, kSnapToGrid).shown);
+    EXPECT_TRUE(bench::look(*g_nodeEditorDialog, kSnapToNodes).shown);
+    EXPECT_TRUE(bench::chooseMenu(*g_nodeEditorDialog, kGridEntry));
+    EXPECT_TRUE(bench::findMenuEntry(*g_nodeEditorDialog, kGridEntry).checked);
+}
+
 TEST_F(NodeEditorTest, TheHostDrawsTheCanvasWithoutTheNewStyle) {
     const auto colorAt = [&](const BLPoint& place) {
         const std::string file = home.path + "/canvas.png";

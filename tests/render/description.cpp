@@ -50,9 +50,14 @@ TEST_F(VideoPostViewTest, ShowsWhatFitsTheOptions) {
 
     EXPECT_EQ(choices(motionBlurMode), (std::set<Int32>{0, 1, 2}));
     view.edit(DescID(sendMode), 0);
-    EXPECT_TRUE(choices(motionBlurMode).contains(view.read(DescID(motionBlurMode)).GetInt32()));
+    EXPECT_EQ(choices(motionBlurMode), (std::set<Int32>{0, 1}));
+    EXPECT_EQ(view.read(DescID(motionBlurMode)).GetInt32(), 2); // stays for the other way of sending
 
     EXPECT_EQ(choices(colorChoice), (std::set<Int32>{0, 1, 2, 3, 1000}));
+    for (const Int32 color : {0, 2}) {
+        view.edit(DescID(colorChoice), color);
+        for (const Int32 option : {tonemapFlag, forceToneMapping, linearOutput}) EXPECT_TRUE(isShown(option)) << option;
+    }
     view.edit(DescID(bufferType), 0);
     EXPECT_EQ(choices(colorChoice), (std::set<Int32>{0, 1000}));
     EXPECT_FALSE(isShown(tonemapFlag));
@@ -61,8 +66,11 @@ TEST_F(VideoPostViewTest, ShowsWhatFitsTheOptions) {
         Int32 format;
         std::set<Int32> depths;
         Bool hasCompression, hasLayers;
-    } formats[] = {
-        {1, {0, 1, 2}, false, true}, {3, {1, 2}, true, true}, {4, {0}, false, false}, {6, {0, 1}, false, false}};
+    } formats[] = {{1, {0, 1, 2}, false, true},
+                   {3, {1, 2}, true, true},
+                   {4, {0}, false, false},
+                   {6, {0, 1}, false, false},
+                   {7, {0, 1, 2}, false, false}};
     for (const auto& one : formats) {
         SCOPED_TRACE(one.format);
         view.edit(DescID(passFormat), one.format);

@@ -146,7 +146,7 @@ TEST_F(PassFilesThreadsTest, TemplatesPutPassesTogether) {
 
     renderWith(postShadowOcclusionTemplate);
     Colors expected = layer("RGBA");
-    for (const char* name : {"Ambient occlusion", "Shadow"}) {
+    for (const char* name : {"Ambient Occlusion", "Shadow"}) {
         EXPECT_GT(brightest(layer(name)), 0.9) << name;
         expected = combine(expected, layer(name), std::multiplies<Float32>());
     }

@@ -92,13 +92,27 @@ TEST_F(FinalPictureTest, ShowsItsBackgroundInPlaceOfAKeptEnvironment) {
     EXPECT_TRUE(red > 0.9F && green < 0.01F && blue < 0.01F);
 }
 
-TEST_F(FinalPictureTest, HasTheLightAsMeasuredWithoutToneMapping) {
+// The host says what its picture is to hold by the profile that it has when the render begins.
+TEST_F(FinalPictureTest, SuitsAHostThatKeepsItsPicturesLinear) {
+    struct LinearHost : VideoPostData {
+        void AllocateBuffers(BaseVideoPost*, Render* render, BaseDocument*) override {
+            render->GetBuffer(renderBuffer::rgba, 0)->SetColorProfile(ColorProfile::GetDefaultLinearRGB());
+        }
+    };
+    constexpr Int32 kLinearHost = 1000009;
+    ASSERT_TRUE(RegisterVideoPostPlugin(
+        kLinearHost, "Linear host", 0, []() -> NodeData* { return new LinearHost; }, "", 0, 0));
+    const auto renderGrey = [&](Int32 type) {
+        options().SetInt32(videoPostParam::bufferType, type);
+        return brightnessAt(render(), kWidth / 2, kHeight / 2);
+    };
     constexpr Int32 kExposure = 3041;
     document->GetDataInstance()->GetContainerInstance(documentParam::renderSettings)->SetFloat(kExposure, 0.25);
-    for (const Bool mapped : {true, false}) {
-        options().SetBool(tonemapFlag, mapped);
-        EXPECT_EQ(brightnessAt(render(), kWidth / 2, kHeight / 2) > 0.9F, !mapped);
-    }
+    const Float32 bytes = renderGrey(0), floats = renderGrey(1);
+    RenderData* renderData = document->GetActiveRenderData();
+    renderData->InsertVideoPost(BaseVideoPost::Alloc(kLinearHost), renderData->GetFirstVideoPost());
+    EXPECT_NEAR(renderGrey(0), TransformColor(Vector(bytes), colorCode::srgbToLinear).x, 0.02);
+    EXPECT_NEAR(renderGrey(1), floats, 0.02);
 }
 
 TEST_F(FinalPictureTest, BearsLinesOfInformation) {
@@ -149,6 +163,8 @@ TEST_F(FinalPictureTest, EndsWhereTheViewersRegionDoes) {
     EXPECT_GT(brightnessAt(render(), kEnd, kHeight / 2), 0.5); // nothing was drawn there
     regions->borders = {.left = 0.1, .top = 0.1, .right = 1 - (kEnd + 0.5) / kWidth, .bottom = 0.1};
     view.press(DescID(regionButton));
+    EXPECT_GT(brightnessAt(render(), kEnd, kHeight / 2), 0.5); // it has a switch of its own
+    view.edit(DescID(regionOn), true);
     const std::vector<Pixel> pixels = render();
     EXPECT_GT(brightnessAt(pixels, kEnd - 1, kHeight / 2), 0.5);
     EXPECT_EQ(brightnessAt(pixels, kEnd, kHeight / 2), 0);
