@@ -162,6 +162,17 @@ TEST_F(Scatter, EachTypeFillsTheSurface) {
         for (std::size_t k = 0; k < i; ++k) EXPECT_GT((places[i].off - places[k].off).GetLength(), 29.9999);
 }
 
+// As in scenes that rely on it, those after the first 256 stay out.
+TEST_F(Scatter, TheFirstOfManyKindsShareTheSurface) {
+    constexpr std::size_t kKinds = 300, kShown = 256;
+    for (std::size_t i = 1; i < kKinds; ++i) addQuad(scatter, "another");
+    scatter->SetParameter(scatterParam::type, Int32(scatterParam::polygons));
+    findPlaces();
+    const std::vector<ClonePlaces>& clones = scatter->GetNodeData<ScatterObject>()->clones;
+    ASSERT_EQ(clones.size(), kKinds);
+    for (std::size_t i = 0; i < kKinds; ++i) EXPECT_EQ(clones[i].matrices.empty(), i >= kShown) << i;
+}
+
 TEST_F(Scatter, TheViewsInstancesStayOnTheSurface) {
     scatter->SetParameter(scatterParam::display, Int32(scatterParam::makeInstances));
     for (const Vector& place : {Vector(0, 0, 0), Vector(50, 0, 0)}) {
