@@ -73,9 +73,9 @@ public:
         gui.addCycle(kind, typeGroup, "Type", kinds, false);
         for (const VolumeFile::Grid& grid : shownFile.grids) grids.SetString(grid.code, grid.name);
         for (const Mapping& mapping : kMappings) gui.addCycle(mapping.code, fileGroup, mapping.label, grids, true);
-        const Int32 shown = getPrmInt(node, kind, generator);
-        hideDescElement(description, singleId, generatorGroup, shown != generator);
-        hideDescElement(description, singleId, fileGroup, shown == generator);
+        const Int32 chosen = getPrmInt(node, kind, 0); // others than these two show both groups
+        hideDescElement(description, singleId, generatorGroup, chosen == vdbFile);
+        hideDescElement(description, singleId, fileGroup, chosen == generator);
         flags |= parameterFlag::DESCFLAGS_DESC_LOADED;
         return true;
     }
