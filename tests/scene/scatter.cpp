@@ -153,6 +153,10 @@ TEST_F(Scatter, EachTypeFillsTheSurface) {
         scatter->SetParameter(scatterParam::seed, 12345.0);
         EXPECT_EQ(findPlaces(), places); // the same seed, the same places
     }
+    scatter->SetParameter(scatterParam::type, Int32(poissonDisk));
+    scatter->SetParameter(poissonCount, 0);
+    scatter->SetParameter(poissonRadius, 0.0);
+    EXPECT_EQ(findPlaces().size(), 1U); // has the whole surface for itself
     // Clones keep their distance.
     scatter->SetParameter(scatterParam::type, Int32(polygons));
     scatter->SetParameter(leastDistance, 30.0);
