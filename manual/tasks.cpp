@@ -31,7 +31,7 @@ static const Page kTasks[] = {
      .scene = "fog",
      .notes = {{"If",
                 {{"Only the beam of a lamp should show", "Choose \"Objects > Lights > Volumetric Spot Light\": it has fog in its cone, and needs none around it."},
-                 {"The fog should have wisps", "Press \"Noise\" in the parameters of the volume. It sets a size, a pattern and a medium of its own. Then click the name in \"Density\", set the global scale of the noise to 100 % and its low clip to 45 %: the fog tears open."},
+                 {"The fog should have wisps", "Press \"Noise\" in the parameters of the volume. It sets a size, a pattern and a medium of its own. Then click the name in \"Density\", set the global scale of the noise to 30 % and its low clip to 50 %: the fog tears open."},
                  {"Steam should rise from a cup", "Press \"Noise\", then \"Add medium\". Set \"Size\" to 6, 9, 6 and \"Voxel size\" to 0.2, and in the medium \"Density\" to 6000 and \"Step length\" to 0.01."}}}}},
     {.file = "task-focus.html", .title = "Depth of field", .text = "One thing is sharp, and all before and behind it is soft.",
      .steps = {"Choose \"Objects > Lumora Camera\" in the menu of the live viewer, and look through the new camera. Or give your own camera the tag \"Lumora CameraTag\".",

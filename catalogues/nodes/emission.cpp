@@ -151,7 +151,7 @@ constexpr Node kNodes[] = {
      .category = NODECAT_UTILITY, .icon = iconId::utility, .rows = kSpotlightDistribution},
     {.host = pluginId::LumoraDisplacement, .className = "LumoraDisplacement", .nameString = 10050,
      .catalogueName = "Displacement", .hidden = true, .helpButton = 2065, .variants = kLumoraDisplacementTypes,
-     .preview = kWhite, .needsData = true, .boxType = NodeType::textureDisplacement, .category = NODECAT_DISPLACEMENT,
+     .preview = kWhite, .boxType = NodeType::textureDisplacement, .category = NODECAT_DISPLACEMENT,
      .icon = iconId::displacement, .rows = kLumoraDisplacement, .starts = kLumoraDisplacementStarts},
 };
 

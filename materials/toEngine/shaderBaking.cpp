@@ -84,14 +84,22 @@ ShaderSampler::Result ShaderSampler::initShader(BaseMaterial* material, BaseShad
     return begin(wanted, document, time, "Shader error.....");
 }
 
-Vector ShaderSampler::sample(const Vector& uv, Float64 time) const {
+ShaderSampler::Result ShaderSampler::initPoints(BaseShader* wanted, BaseDocument* document, Float64 time) {
+    if (!document || !volume) return badArgument;
+    normal = {0, 0, 1};
+    scale = 1;
+    return begin(wanted, document, time, "Init render failed...");
+}
+
+Vector ShaderSampler::sample(const Vector& point, Float64 time) const {
     if (!shader) return {};
     ChannelData data;
-    data.point = Vector(uv.x, uv.y, 0);
-    data.normal = Vector(0, 1, 0);
+    data.point = point;
+    data.normal = normal;
     data.time = time;
     data.textureFlags = 1;
     data.offset = offset;
+    data.scale = scale;
     return shader->Sample(data);
 }
 

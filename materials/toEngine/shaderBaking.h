@@ -18,8 +18,9 @@ public:
     // Times are seconds of the document. The object gives the channel its place; none will do.
     Result initChannel(BaseMaterial* material, Int32 channel, BaseDocument* document, BaseObject* object, Float64 time);
     Result initShader(BaseMaterial* material, BaseShader* shader, BaseDocument* document, Float64 time);
+    Result initPoints(BaseShader* shader, BaseDocument* document, Float64 time); // of space, without a material
     // Black before a shader is ready. From any number of threads.
-    Vector sample(const Vector& uv, Float64 time) const;
+    Vector sample(const Vector& point, Float64 time) const;
 
 private:
     Result begin(BaseShader* wanted, BaseDocument* document, Float64 time, const char* error);
@@ -28,7 +29,8 @@ private:
     AutoFree<VolumeData> volume{VolumeData::Alloc()};
     TextureData texture;
     RayObject place;
-    Float offset = 0; // of the channel
+    Vector normal{0, 1, 0};
+    Float offset = 0, scale = 0; // of the channel
 };
 
 // Four values a pixel, the top row first, where v = 1. Exactly one buffer is there.

@@ -80,6 +80,14 @@ public:
         return true;
     }
 
+    // The inputs of another script begin with its own values.
+    Bool SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) override {
+        BaseContainer& values = *node->GetDataInstance();
+        if ((id.GetId() == oslSlot::fileMode || id.GetId() == oslSlot::file) && !(values.GetData(id.GetId()) == value))
+            values.SetBool(oslSlot::reset, true);
+        return WithScriptLists::SetDParameter(node, id, value, flags);
+    }
+
     Bool GetDDescription(BaseList2D* node, Description* description, Int32& flags) override {
         if (!node || !description || !description->LoadDescription(node->GetType())) return false;
         const DescID* singleId = description->GetSingleDescID();

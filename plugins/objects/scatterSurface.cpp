@@ -138,7 +138,7 @@ void ScatterSurface::prepareTexture() {
         auto* shader = static_cast<BaseShader*>(getPrmLinkOfType(&scatter, kLinks[i], baseType::shader));
         if (!shader) continue;
         auto sampler = std::make_unique<ShaderSampler>();
-        if (sampler->initShader(nullptr, shader, scatter.GetDocument(), time) == ShaderSampler::ready)
+        if (sampler->initPoints(shader, scatter.GetDocument(), time) == ShaderSampler::ready)
             shaders[i] = std::move(sampler);
     }
 }

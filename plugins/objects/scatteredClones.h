@@ -50,7 +50,7 @@ public:
         for (ClonePlaces& kind : places) kind.matrices.reserve(each), kind.sampleIds.reserve(each);
     }
     void add(const ScatterSample& sample) {
-        ClonePlaces& kind = places[std::size_t(sample.clone)];
+        ClonePlaces& kind = places[UInt8(sample.clone)]; // what follows the first 256 gets none
         kind.matrices.push_back(sample.place);
         kind.sampleIds.push_back(count++);
         if (keepsUvws) uvws.push_back(sample.uvw);

@@ -27,7 +27,7 @@ namespace {
 
 // The lists of grids: which of them fills which channel of the engine.
 struct Mapping {
-    Int32 code, missing;
+    Int32 code, init; // an old object may have none, which is no grid
     const char* label;
 };
 constexpr Mapping kMappings[] = {
@@ -45,7 +45,7 @@ public:
     Bool Init(BaseList2D* node) override {
         if (!node || !node->GetDataInstance()) return false;
         node->GetDataInstance()->SetInt32(kind, generator);
-        for (const Mapping& mapping : kMappings) node->GetDataInstance()->SetInt32(mapping.code, mapping.missing);
+        for (const Mapping& mapping : kMappings) node->GetDataInstance()->SetInt32(mapping.code, mapping.init);
         return true;
     }
 
@@ -73,9 +73,9 @@ public:
         gui.addCycle(kind, typeGroup, "Type", kinds, false);
         for (const VolumeFile::Grid& grid : shownFile.grids) grids.SetString(grid.code, grid.name);
         for (const Mapping& mapping : kMappings) gui.addCycle(mapping.code, fileGroup, mapping.label, grids, true);
-        const Int32 shown = getPrmInt(node, kind, generator);
-        hideDescElement(description, singleId, generatorGroup, shown != generator);
-        hideDescElement(description, singleId, fileGroup, shown == generator);
+        const Int32 chosen = getPrmInt(node, kind, 0); // others than these two show both groups
+        hideDescElement(description, singleId, generatorGroup, chosen == vdbFile);
+        hideDescElement(description, singleId, fileGroup, chosen == generator);
         flags |= parameterFlag::DESCFLAGS_DESC_LOADED;
         return true;
     }
@@ -101,8 +101,10 @@ public:
             drawFile(*object, pass, *view, *help);
         else if (pass == objectPass::objectPass)
             drawFog(*object, *view, *help);
-        else if (pass == objectPass::handlePass)
-            drawHandles(*object, *view);
+        else {
+            if (pass == objectPass::handlePass) drawHandles(*object, *view);
+            return drawResult::skip;
+        }
         return drawResult::done;
     }
 
@@ -188,7 +190,7 @@ private:
     }
 
     const VolumeFile::Grid* gridOf(const Mapping& mapping, const BaseContainer& values) const {
-        const Int32 code = values.GetInt32(mapping.code, mapping.missing);
+        const Int32 code = values.GetInt32(mapping.code);
         const auto found = std::ranges::find(shownFile.grids, code, &VolumeFile::Grid::code);
         return found == shownFile.grids.end() ? nullptr : &*found;
     }

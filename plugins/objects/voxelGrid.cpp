@@ -121,7 +121,7 @@ VoxelGrid makeVoxels(BaseObject& object, Float fineness) {
     const Float time = document ? document->GetTime().Get() : 0;
     ShaderSampler sampler;
     BaseShader* shader = getDensityShader(object);
-    const Bool shades = shader && sampler.initShader(nullptr, shader, document, time) == ShaderSampler::ready;
+    const Bool shades = shader && sampler.initPoints(shader, document, time) == ShaderSampler::ready;
     if (shader && !shades) logPrint("**** ERROR ****");
 
     const Int32 space = getPrmInt(&object, shaderSpace, 0);

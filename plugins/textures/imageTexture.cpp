@@ -163,9 +163,9 @@ Bool ImageTexture::GetDDescription(BaseList2D* node, Description* description, I
     describeColorSpace(node, description, kColorSpace);
     DynamicGui(description, description->GetSingleDescID())
         .addButton(compressionButton, imageGroup,
-                   "Compression: " +
-                       String(choices::getLabel(choices::kTextureCompressions, getPrmInt(node, compression, 0))),
-                   "Smaller images take less memory on the graphics card, and look a little coarser.");
+                   choices::getLabel(choices::kTextureCompressions, getPrmInt(node, compression, 0)),
+                   "How the graphics card stores the image. Smaller images take less memory on the graphics card, and "
+                   "look a little coarser.");
     describeRange(node, description);
     return result;
 }

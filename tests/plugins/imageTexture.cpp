@@ -158,7 +158,7 @@ TEST_F(ImageTextures, ShareTheCompressionOfAFile) {
     BaseList2D* twin = make(pluginId::ImageTexture);
     twin->SetParameter(DescID(1100), String(path));
     image->SetParameter(DescID(1116), 9);
-    EXPECT_EQ(labelOf(image, 1137), "Compression: RGB floating point -> 8bit(BC6)");
+    EXPECT_EQ(labelOf(image, 1137), "RGB floating point -> 8bit(BC6)");
     answerPopup(100);
     press(image, 1137);
     EXPECT_EQ(getPrmInt(image, 1116, -1), 0);

@@ -30,6 +30,8 @@ protected:
         BaseList2D* node = BaseList2D::Alloc(type);
         if (node && node->IsInstanceOf(baseType::material))
             document->InsertMaterial(static_cast<BaseMaterial*>(node));
+        else if (node && node->IsInstanceOf(baseType::object))
+            document->InsertObject(static_cast<BaseObject*>(node));
         else if (node)
             owner->InsertShader(static_cast<BaseShader*>(node));
         return node;

@@ -149,6 +149,23 @@ TEST_F(OslTexture, ConvertedCodeLosesItsFormerErrors) {
     EXPECT_EQ(getPrmString(shape, oslSlot::messages), String());
 }
 
+TEST_F(OslTexture, AShapeFromAnotherScriptBeginsWithItsValues) {
+    const String path = home.path + "/ball.osl";
+    std::ofstream(path.ToUtf8()) << "#include <lumora-oslintrin.h>\n"
+                                    "shader s(float radius = 3, output _sdf out = _SDFDEF) { out.dist = radius; }";
+    BaseList2D* shape = BaseList2D::Alloc(pluginId::GeodexObject);
+    document->InsertObject(static_cast<BaseObject*>(shape));
+    const auto radius = [&] {
+        AttributeView({shape}).describe();
+        return getPrmFloat(shape, oslSlot::floats, 0);
+    };
+    EXPECT_EQ(radius(), 1);
+    shape->SetParameter(DescID(oslSlot::floats), 7.0);
+    shape->SetParameter(DescID(oslSlot::file), Filename(path));
+    shape->SetParameter(DescID(oslSlot::fileMode), true);
+    EXPECT_EQ(radius(), 3);
+}
+
 TEST_F(OslTexture, TypingIsUndoneInSteps) {
     press(node, 3715);
     GeDialog* editor = bench::findWindow(oslEditorWindow);

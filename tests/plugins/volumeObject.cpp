@@ -69,6 +69,21 @@ TEST_F(VolumeObjects, NoisePresetsAreOneStepBack) {
     }
 }
 
+// A noise has wisps along each axis.
+TEST_F(VolumeObjects, NoiseFillsTheBoxInAllDirections) {
+    press(noiseButton);
+    volume->SetParameter(falloff, 0.0);
+    const VoxelGrid& grid = *getVoxels(*volume);
+    std::size_t step = 1; // to the next cell along the axis
+    for (const Int32 count : grid.counts) {
+        Int32 changes = 0;
+        for (std::size_t i = step; i < grid.densities.size(); ++i)
+            changes += grid.densities[i] != grid.densities[i - step];
+        EXPECT_GT(changes, std::ssize(grid.densities) / 10) << count;
+        step *= std::size_t(count);
+    }
+}
+
 TEST_F(VolumeObjects, FogFollowsAPatternOnceTheEngineRuns) {
     volume->SetParameter(size, Vector(40));
     addShaderToLink(volume, densityShader, pluginId::ChecksMixTexture);
@@ -181,6 +196,18 @@ TEST_F(VolumeObjects, AFileWithOtherGridsShowsItsFirst) {
     EXPECT_FALSE(getPrmString(volume, gridName).IsEmpty());
     EXPECT_EQ(getPrmString(volume, gridName + 1), getPrmString(volume, gridName));
     EXPECT_TRUE(getPrmString(volume, gridName + 2).IsEmpty());
+}
+
+TEST_F(VolumeObjects, OldOnesGlowOnlyWhereTheyWereTold) {
+    const auto shows = [&](Int32 place) {
+        volume->SetParameter(kind, Int32(vdbFile));
+        volume->SetParameter(file, Filename(LUMORA_EXAMPLES "/tex/fire.vdb"));
+        document->ExecutePasses(nullptr, true, true, true, 0);
+        return !getPrmString(volume, gridName + place).IsEmpty();
+    };
+    volume->GetDataInstance()->RemoveData(absorptionGrid + 2); // scenes from before it existed
+    EXPECT_TRUE(shows(0));
+    EXPECT_FALSE(shows(2));
 }
 
 TEST_F(VolumeObjects, TheSceneHasItsOwnFileWhereverTheHostWasStarted) {

@@ -153,6 +153,10 @@ TEST_F(Scatter, EachTypeFillsTheSurface) {
         scatter->SetParameter(scatterParam::seed, 12345.0);
         EXPECT_EQ(findPlaces(), places); // the same seed, the same places
     }
+    scatter->SetParameter(scatterParam::type, Int32(poissonDisk));
+    scatter->SetParameter(poissonCount, 0);
+    scatter->SetParameter(poissonRadius, 0.0);
+    EXPECT_EQ(findPlaces().size(), 1U); // has the whole surface for itself
     // Clones keep their distance.
     scatter->SetParameter(scatterParam::type, Int32(polygons));
     scatter->SetParameter(leastDistance, 30.0);
@@ -160,6 +164,17 @@ TEST_F(Scatter, EachTypeFillsTheSurface) {
     EXPECT_GT(places.size(), 5U);
     for (std::size_t i = 0; i < places.size(); ++i)
         for (std::size_t k = 0; k < i; ++k) EXPECT_GT((places[i].off - places[k].off).GetLength(), 29.9999);
+}
+
+// As in scenes that rely on it, those after the first 256 stay out.
+TEST_F(Scatter, TheFirstOfManyKindsShareTheSurface) {
+    constexpr std::size_t kKinds = 300, kShown = 256;
+    for (std::size_t i = 1; i < kKinds; ++i) addQuad(scatter, "another");
+    scatter->SetParameter(scatterParam::type, Int32(scatterParam::polygons));
+    findPlaces();
+    const std::vector<ClonePlaces>& clones = scatter->GetNodeData<ScatterObject>()->clones;
+    ASSERT_EQ(clones.size(), kKinds);
+    for (std::size_t i = 0; i < kKinds; ++i) EXPECT_EQ(clones[i].matrices.empty(), i >= kShown) << i;
 }
 
 TEST_F(Scatter, TheViewsInstancesStayOnTheSurface) {
