@@ -306,6 +306,7 @@ Bool checkAndUpdate(MatManager& manager, Float64 longest) {
     if (manager.cloneTexturesPending.exchange(false)) moGraphCache->updateCloneTextures(manager.linearWorkflow);
     manager.lastFrame = manager.frame;
     manager.updateChannelMaterial = nullptr;
-    trace(LOG_MAT, "Material check/update finished in:" + elapsedMsText(timer, true));
+    trace(LOG_MAT,
+          String("Material check/update finished in") + (logMask != 0 ? ":" : "") + elapsedMsText(timer, true));
     return converted;
 }

@@ -26,7 +26,7 @@ using namespace nodes;
 
 namespace {
 
-constexpr Int32 kHelpIconSize = 20;
+constexpr Int32 kHelpIconSize = 48;
 
 Val::Type typeOf(const Row& row) {
     return (row.init ? row.init : fallback(row)).type;

@@ -208,7 +208,7 @@ Bool PreviewedMaterial::renderThumbnail(BaseMaterial* material, PreviewImageMess
     const Bool done = createApiMatForPreview(*prevMatMngr, document, target, request.bitmap,
                                              {.previewType = thumbnail,
                                               .samples = pluginPrefs->previewSamples,
-                                              .colorConversion = 11,
+                                              .colorConversion = ids.thumbnailColors,
                                               .threaded = threaded});
     if (done) {
         request.result = 0;
@@ -240,7 +240,7 @@ void PreviewedMaterial::fitImage(Int32 sizeEntry) {
 
 Bool PreviewedMaterial::InitGLImage(BaseMaterial* material, BaseDocument*, BaseThread*, BaseBitmap* bitmap, Int32,
                                     Bool) {
-    if (!isEngineReady()) return true;
+    if (needsEngineForTexture() && !isEngineReady()) return true;
     if (!material || !material->GetDataInstance()) return false;
     const BaseContainer& values = *material->GetDataInstance();
     const Bool plain = values.GetBool(nodes::universalMaterial::plainTexture);
