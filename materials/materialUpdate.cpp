@@ -165,6 +165,7 @@ Int32 MatManager::sumInstanceColorSources(const BaseMaterial* material) const {
 Bool MatManager::changeMaterialType(BaseMaterial* material, MatRecord& record) {
     ApiNode* former = record.apiMat;
     record.apiMat = createMaterialNode(record.graph, material, record.matType);
+    record.filledPins.clear();
     if (record.outputNode) record.outputNode->connectTo(Pin::input, record.apiMat);
     convertMat(material, record);
     logMsg(LOG_MAT, "CHANGE MAT TIP");
