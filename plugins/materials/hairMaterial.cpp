@@ -32,6 +32,8 @@ public:
     }
 
 protected:
+    void traceNew(const BaseList2D*) const override {}
+
     // An edit reaches the live render with the first message.
     std::optional<Bool> noteEdit(BaseMaterial*, Int32 type) override {
         if (!liveController || type != nodeMessage::MSG_UPDATE) return std::nullopt;

@@ -77,7 +77,8 @@ Bool PreviewedMaterial::Init(BaseList2D* node) {
 void PreviewedMaterial::traceNew(const BaseList2D* node) const {
     const BaseDocument* document = node->GetDocument();
     constexpr Int32 kId = 2600; // of older versions
-    logMsg(LOG_MAT, "LumoraMat Init:" + String::PointerToString(node) + "  " + node->GetName() + "  ID:" +
+    const String address = node->GetType() == pluginId::LumoraMaterial ? String::PointerToString(node) : String();
+    logMsg(LOG_MAT, "LumoraMat Init:" + address + "  " + node->GetName() + "  ID:" +
                         numberText(getPrmInt(node, kId, 0)) + " time:" + String::FloatToString(GeGetMilliSeconds()) +
                         " doc:" + (document ? document->GetName() : String()));
 }
