@@ -58,9 +58,8 @@ inline constexpr Choice kChannels[] = {
     {0, "Red"}, {1, "Green"}, {2, "Blue"}, {3, "Alpha"}, {4, "Inverse red"}, {5, "Inverse green"},
     {6, "Inverse blue"}, {7, "Inverse alpha"},
 };
-inline constexpr Int32 kNoAov = 32; // of new materials; scenes without an entry are in the first
 inline constexpr Choice kCustomAovs[] = {
-    {kNoAov, "None"}, {0, "Custom AOV 1"}, {1, "Custom AOV 2"}, {2, "Custom AOV 3"}, {3, "Custom AOV 4"},
+    {32, "None"}, {0, "Custom AOV 1"}, {1, "Custom AOV 2"}, {2, "Custom AOV 3"}, {3, "Custom AOV 4"},
     {4, "Custom AOV 5"}, {5, "Custom AOV 6"}, {6, "Custom AOV 7"}, {7, "Custom AOV 8"}, {8, "Custom AOV 9"},
     {9, "Custom AOV 10"}, {10, "Custom AOV 11"}, {11, "Custom AOV 12"}, {12, "Custom AOV 13"}, {13, "Custom AOV 14"},
     {14, "Custom AOV 15"}, {15, "Custom AOV 16"}, {16, "Custom AOV 17"}, {17, "Custom AOV 18"},

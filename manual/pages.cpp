@@ -109,7 +109,7 @@ static const Page kWindows[] = {
      .notes = {{"Below the list",
                 {{"Filter", "Lists only files whose name holds the text, and images above, of or below a size."},
                  {"Replace", "Changes a part of the names of all files in the list, as after a move to another folder. \"New File Path\" shows what they will be."},
-                 {"Update List", "Looks for new textures, and for files that have arrived or gone. \"Auto Update\" in the menu does so after each edit."}}}}},
+                 {"Update List", "Looks for textures, files and edits anew. \"Auto Update\" in the menu does so after each edit."}}}}},
     {.file = "AovManager.html", .title = "AOV manager", .text = "The passes of final frames: images of single facts, such as reflections, depth or masks. \"Render passes\" in the settings of the Lumora Renderer switches them on and says where they are saved.",
      .topic = helpTopic::renderPasses,
      .notes = {{"Mouse",

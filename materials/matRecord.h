@@ -46,6 +46,7 @@ struct MatRecord {
 
     BaseMaterial* material = nullptr; // its address when the record was made
     Lumora::ApiNode* apiMat = nullptr;
+    std::vector<Lumora::Pin> filledPins; // of it, where not all are written each time
     BaseLink baseLink;
     Lumora::ApiNodeGraph* graph = nullptr; // null: the project's root graph
     Lumora::ApiNode* outputNode = nullptr; // of the record's own graph

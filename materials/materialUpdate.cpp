@@ -165,6 +165,7 @@ Int32 MatManager::sumInstanceColorSources(const BaseMaterial* material) const {
 Bool MatManager::changeMaterialType(BaseMaterial* material, MatRecord& record) {
     ApiNode* former = record.apiMat;
     record.apiMat = createMaterialNode(record.graph, material, record.matType);
+    record.filledPins.clear();
     if (record.outputNode) record.outputNode->connectTo(Pin::input, record.apiMat);
     convertMat(material, record);
     logMsg(LOG_MAT, "CHANGE MAT TIP");
@@ -306,6 +307,7 @@ Bool checkAndUpdate(MatManager& manager, Float64 longest) {
     if (manager.cloneTexturesPending.exchange(false)) moGraphCache->updateCloneTextures(manager.linearWorkflow);
     manager.lastFrame = manager.frame;
     manager.updateChannelMaterial = nullptr;
-    trace(LOG_MAT, "Material check/update finished in:" + elapsedMsText(timer, true));
+    trace(LOG_MAT,
+          String("Material check/update finished in") + (logMask != 0 ? ":" : "") + elapsedMsText(timer, true));
     return converted;
 }

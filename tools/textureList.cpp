@@ -89,18 +89,13 @@ void TextureList::addBaked(const MatRecord& record, BaseMaterial* material, Bool
     }
 }
 
-Bool TextureList::knowsMaterialsOf(BaseDocument* document) const {
-    auto known = materials.begin();
-    const BaseMaterial* material = document ? document->GetFirstMaterial() : nullptr;
-    for (; material && known != materials.end() && *known == material; material = material->GetNext()) ++known;
-    return !material && known == materials.end();
-}
-
-Bool TextureList::hasEdits() const {
-    return std::ranges::any_of(rows, [](const auto& row) {
-        const BaseList2D* shader = row->shader;
-        return shader && !row->baked && shader->GetDirty(dirty::dirtyAll) != row->shaderChanges;
-    });
+Bool TextureList::removeDeleted() {
+    const auto isDeleted = [](const TextureRow& row) {
+        const BaseList2D* shader = row.shader;
+        return !shader || !shader->GetDocument(); // undo may keep it
+    };
+    std::erase_if(rowOf, [&](const auto& entry) { return isDeleted(*entry.second); });
+    return std::erase_if(rows, [&](const auto& row) { return isDeleted(*row); }) > 0;
 }
 
 void TextureList::scanObjects(BaseDocument* document, BaseObject* first) {
@@ -118,7 +113,6 @@ void TextureList::scan(BaseDocument* document) {
         return !shader || shader->GetDocument() != document;
     });
     rowOf.clear();
-    materials.clear();
     for (const auto& row : rows) rowOf[row->shader] = row.get();
     if (!document) return;
 
@@ -128,7 +122,6 @@ void TextureList::scan(BaseDocument* document) {
     const std::unordered_set<const BaseMaterial*> unused(unusedList.begin(), unusedList.end());
     const auto known = std::exchange(converted, {}); // less those that have gone, which may come back
     for (BaseMaterial* material = document->GetFirstMaterial(); material; material = material->GetNext()) {
-        materials.push_back(material);
         const Bool used = !unused.contains(material), bakes = scanOwner(document, material, used);
         if (!bakes) continue;
         if (const MatRecord* record = matMngr ? matMngr->findRecordByPtr(material) : nullptr)

@@ -30,11 +30,10 @@ class TextureList {
 public:
     std::vector<std::unique_ptr<TextureRow>> rows; // in the order in which they were found
 
-    void scan(BaseDocument* document);                   // rows of shaders that are there stay
-    Bool knowsMaterialsOf(BaseDocument* document) const; // false: some have come or gone since the last scan
-    Bool hasEdits() const;                               // shaders of the list have changed since then
-    Bool readNext();              // one picture's size, or one material's bakes; false: nothing is left
-    String getMemoryText() const; // each file once
+    void scan(BaseDocument* document); // rows of shaders that are there stay
+    Bool removeDeleted();              // rows; false: there were none
+    Bool readNext();                   // one picture's size, or one material's bakes; false: nothing is left
+    String getMemoryText() const;      // each file once
 
     // In the names of files; nothing is written before `replace`, which is one undo step.
     void previewReplacement(const String& from, const String& to);
@@ -54,7 +53,6 @@ private:
         Bool used;
     };
     std::vector<Unknown> unknown;
-    std::vector<const BaseMaterial*> materials;               // of the last scan, only to compare
     std::unordered_map<const BaseList2D*, Int64> converted;   // materials, by their dirty counts at that time
     std::unordered_map<const BaseList2D*, TextureRow*> rowOf; // by shader
 };

@@ -63,7 +63,6 @@ String TextureTree::getText(const Row& item, Int32 column) const {
     case sizeColumn:
         if (row.isUnreadable()) return "This is no picture.";
         if (row.isLightProfile()) return "Light profile";
-        if (row.width == 0) return {}; // not yet read, or missing
         return numberText(row.width) + "*" + numberText(row.height) + "*" + numberText(row.depth);
     case importColumn:
         return choices::getLabel(choices::kTextureCompressions, row.importType);
@@ -192,9 +191,8 @@ void TextureWindow::showSelected() {
 
 Bool TextureWindow::CoreMessage(Int32 id, const BaseContainer& message) {
     if (id == coreMessage::documentRecalculated && liveController->renderState != stateExporting) {
-        const Bool anyGone = std::ranges::any_of(textures.rows, [](const auto& row) { return !row->shader; });
-        if (options.autoUpdate || textures.hasEdits()) updatePending = true;
-        if (anyGone || document != GetActiveDocument() || !textures.knowsMaterialsOf(document)) scan();
+        if (textures.removeDeleted()) showRows();
+        updatePending |= options.autoUpdate;
     }
     return GeDialog::CoreMessage(id, message);
 }
@@ -216,7 +214,6 @@ Bool TextureWindow::Command(Int32 id, const BaseContainer&) {
         break;
     case removeUnused:
         removeUnusedMaterials();
-        scan();
         break;
     case inAttributeManager:
         options.inAttributeManager = !options.inAttributeManager;

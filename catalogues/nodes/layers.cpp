@@ -274,7 +274,7 @@ constexpr auto kLumoraSubMaterial = rows({
      .accepts = Accepts::roundEdges, .element = 1545, .add = {1545, pluginId::RoundEdges, "Add round edges"},
      .box = 31},
     {.kind = group, .label = "Custom AOV", .value = 1492, .init = false, .element = 2356},
-    {.kind = choice, .label = "Custom AOV", .value = 1512, .init = choices::kNoAov, .missing = 0,
+    {.kind = choice, .label = "Custom AOV", .value = 1512, .init = 0,
      .pin = Pin::customAov,
      .choices = choices::kCustomAovs},
     {.kind = choice, .label = "Custom AOV channel", .value = 1513, .init = 0,

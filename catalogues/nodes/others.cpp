@@ -57,7 +57,7 @@ constexpr auto kBlendMaterial = rows({
      .accepts = Accepts::displacement, .element = blendMaterial::displacementButton,
      .add = {blendMaterial::displacementButton, pluginId::LumoraDisplacement, "Add displacement"}},
     {.kind = group, .label = "Custom AOV", .element = blendMaterial::aovGroup},
-    {.kind = choice, .label = "Custom AOV", .value = blendMaterial::customAov, .init = choices::kNoAov, .missing = 0,
+    {.kind = choice, .label = "Custom AOV", .value = blendMaterial::customAov, .init = 0,
      .choices = choices::kCustomAovs},
     {.kind = choice, .label = "Custom AOV channel", .value = blendMaterial::customAovChannel, .init = 0,
      .choices = choices::kColorChannels},

@@ -208,7 +208,7 @@ constexpr auto kLumoraMaterial = rows({
     {.kind = value, .label = "Smooth shadow terminator", .value = 2637, .missing = false,
      .pin = Pin::smoothShadowTerminator, .flags = ifPin},
     {.kind = group, .label = "Custom AOV", .value = 2634, .init = false, .element = 2692},
-    {.kind = choice, .label = "Custom AOV", .value = 2635, .init = choices::kNoAov, .missing = 0,
+    {.kind = choice, .label = "Custom AOV", .value = 2635, .init = 0,
      .pin = Pin::customAov,
      .choices = choices::kCustomAovs},
     {.kind = choice, .label = "Custom AOV channel", .value = 2636, .init = 0,

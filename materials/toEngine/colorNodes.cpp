@@ -4,6 +4,7 @@
 #include "materials/toEngine/shaderTranslation.h"
 
 #include <algorithm>
+#include <utility>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
@@ -23,10 +24,8 @@ void MaterialConversion::connect(Pin pin, ApiNode* input) {
 }
 
 void MaterialConversion::releaseOtherPins() {
-    for (const Pin pin : {Pin::opacity, Pin::bump, Pin::normal, Pin::displacement, Pin::emission, Pin::medium,
-                          Pin::transmission, Pin::specular, Pin::reflection, Pin::roughness, Pin::materialLayer})
-        if (!std::ranges::count(filled, pin) && node.hasPin(pin) && node.connectedNode(pin))
-            node.connectTo(pin, nullptr);
+    for (const Pin pin : std::exchange(record.filledPins, filled))
+        if (!std::ranges::count(filled, pin) && node.connectedNode(pin)) node.connectTo(pin, nullptr);
 }
 
 ApiNode* getRgbNode(MatManager& manager, MatRecord& record, Int32 slot, const Vector& color) {

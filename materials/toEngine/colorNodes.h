@@ -38,7 +38,8 @@ protected:
     Lumora::ApiNode* translate(Int32 link) const;
     void connect(Lumora::Pin pin, Lumora::ApiNode* input); // none: what the pin holds stays for this conversion
     void fill(Lumora::Pin pin) { filled.push_back(pin); }  // by other means
-    // Last: what earlier conversions connected may still be there, because it serves other pins too.
+    // Last: what the conversion before connected may still be there, because it serves other pins too. All else stays
+    // as the engine has made it.
     void releaseOtherPins();
 
     MatManager& manager;

@@ -218,6 +218,7 @@ void NodeTranslation::writeMaterial(const Row& row, Pin pin) const {
 // ---- Rows
 
 Bool NodeTranslation::isOn(Int32 toggle) const {
+    if (toggle == kNoToggle) return true;
     for (const Row& row : table.rows)
         if (row.value == toggle) return getPrmBool(&source, toggle, fallback(row).toBool());
     return true;

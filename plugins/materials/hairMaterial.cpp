@@ -14,8 +14,9 @@ namespace {
 class HairMaterial : public PreviewedMaterial {
 public:
     HairMaterial()
-        : PreviewedMaterial(pluginId::HairMaterial, {nodes::hairMaterial::preview, nodes::hairMaterial::editorButton}) {
-    }
+        : PreviewedMaterial(pluginId::HairMaterial, {.preview = nodes::hairMaterial::preview,
+                                                     .editorButton = nodes::hairMaterial::editorButton,
+                                                     .thumbnailColors = colorCode::colorUnchanged}) {}
 
     Bool Init(BaseList2D* node) override {
         if (!PreviewedMaterial::Init(node)) return false;
@@ -23,7 +24,16 @@ public:
         return true;
     }
 
+    Bool Message(BaseList2D* node, Int32 type, void* data) override {
+        const Bool done = PreviewedMaterial::Message(node, type, data);
+        if (data && type == nodeMessage::previewObjectInfo) static_cast<PreviewObjectInfo*>(data)->needsOwnScene = true;
+        if (data && type == nodeMessage::previewScene) shrinkPreviewObject(*static_cast<PreviewSceneMessage*>(data));
+        return done;
+    }
+
 protected:
+    void traceNew(const BaseList2D*) const override {}
+
     // An edit reaches the live render with the first message.
     std::optional<Bool> noteEdit(BaseMaterial*, Int32 type) override {
         if (!liveController || type != nodeMessage::MSG_UPDATE) return std::nullopt;

@@ -26,7 +26,7 @@ public:
             renderThumbnail(*static_cast<PreviewImageMessage*>(data));
             return true;
         case nodeMessage::previewScene:
-            shrinkObject(static_cast<PreviewSceneMessage*>(data)->document);
+            shrinkPreviewObject(*static_cast<PreviewSceneMessage*>(data));
             return true;
         default:
             return MaterialData::Message(node, type, data);
@@ -58,11 +58,6 @@ private:
         request.bitmap->Clear(0, 0, 0);
         request.result =
             RenderDocument(request.document, settings, nullptr, nullptr, request.bitmap, kRenderFlags, request.thread);
-    }
-
-    static void shrinkObject(const BaseDocument* document) {
-        if (BaseObject* object = document ? document->SearchObject("Polygon") : nullptr)
-            object->SetRelScale(Vector(0.1));
     }
 };
 

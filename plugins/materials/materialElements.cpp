@@ -44,6 +44,11 @@ void addToonRamp(BaseList2D* node, Int32 link) {
     values.SetInt32(nodes::gradientNode::interpolation, 0);
 }
 
+void shrinkPreviewObject(const PreviewSceneMessage& scene) {
+    if (BaseObject* object = scene.document ? scene.document->SearchObject("Polygon") : nullptr)
+        object->SetRelScale(Vector(0.1));
+}
+
 const char* getMaterialHelpPage(Int32 kind) {
     using namespace nodes::materialKind;
     switch (kind) {

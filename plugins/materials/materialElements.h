@@ -26,6 +26,8 @@ void removeChoice(Description* description, Int32 element, Int32 choice);
 // The toon ramp starts with one knot less than a gradient, and without interpolation. A filled link stays.
 void addToonRamp(BaseList2D* node, Int32 link);
 
+void shrinkPreviewObject(const PreviewSceneMessage& scene); // of classes that ask for a scene of their own
+
 const char* getMaterialHelpPage(Int32 kind); // of the universal material
 
 void showInNodeEditor(BaseList2D* node); // which it opens

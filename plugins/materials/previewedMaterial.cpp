@@ -77,7 +77,8 @@ Bool PreviewedMaterial::Init(BaseList2D* node) {
 void PreviewedMaterial::traceNew(const BaseList2D* node) const {
     const BaseDocument* document = node->GetDocument();
     constexpr Int32 kId = 2600; // of older versions
-    logMsg(LOG_MAT, "LumoraMat Init:" + String::PointerToString(node) + "  " + node->GetName() + "  ID:" +
+    const String address = node->GetType() == pluginId::LumoraMaterial ? String::PointerToString(node) : String();
+    logMsg(LOG_MAT, "LumoraMat Init:" + address + "  " + node->GetName() + "  ID:" +
                         numberText(getPrmInt(node, kId, 0)) + " time:" + String::FloatToString(GeGetMilliSeconds()) +
                         " doc:" + (document ? document->GetName() : String()));
 }
@@ -208,7 +209,7 @@ Bool PreviewedMaterial::renderThumbnail(BaseMaterial* material, PreviewImageMess
     const Bool done = createApiMatForPreview(*prevMatMngr, document, target, request.bitmap,
                                              {.previewType = thumbnail,
                                               .samples = pluginPrefs->previewSamples,
-                                              .colorConversion = 11,
+                                              .colorConversion = ids.thumbnailColors,
                                               .threaded = threaded});
     if (done) {
         request.result = 0;
@@ -240,7 +241,7 @@ void PreviewedMaterial::fitImage(Int32 sizeEntry) {
 
 Bool PreviewedMaterial::InitGLImage(BaseMaterial* material, BaseDocument*, BaseThread*, BaseBitmap* bitmap, Int32,
                                     Bool) {
-    if (!isEngineReady()) return true;
+    if (needsEngineForTexture() && !isEngineReady()) return true;
     if (!material || !material->GetDataInstance()) return false;
     const BaseContainer& values = *material->GetDataInstance();
     const Bool plain = values.GetBool(nodes::universalMaterial::plainTexture);

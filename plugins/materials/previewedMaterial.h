@@ -26,6 +26,7 @@ protected:
     struct Ids {
         Int32 preview, editorButton;
         Int32 previewGroup = 0;
+        Int32 thumbnailColors = colorCode::documentColor11;
     };
     PreviewedMaterial(Int32 type, const Ids& ids);
 
@@ -44,6 +45,7 @@ protected:
     virtual void followThumbnail(BaseMaterial* material, const BaseBitmap& bitmap);
     enum class Texture { none, old, fresh };
     virtual Texture renderViewportTexture(BaseMaterial* material, BaseBitmap* bitmap); // by the engine
+    virtual Bool needsEngineForTexture() const { return true; }
     void keepImage(const BaseBitmap* bitmap); // that the views show until the next change
 
     const nodes::Node& table;

@@ -26,6 +26,8 @@ protected:
         opacity = {};
     }
 
+    Bool needsEngineForTexture() const override { return pluginPrefs->useEngineGlPreviews; }
+
     // Without the engine the views show the base colour.
     Texture renderViewportTexture(BaseMaterial* material, BaseBitmap* bitmap) override {
         if (pluginPrefs->useEngineGlPreviews) return ShadedMaterial::renderViewportTexture(material, bitmap);

@@ -329,6 +329,17 @@ TEST_F(HostLooks, ChannelsThatAreSwitchedOffLeaveNoTrace) {
 }
 
 // The same things in documents of several units look the same, whichever of them the live render shows.
+// An engine may start them with values of its own.
+TEST_F(HostLooks, PinsThatNoChannelFillsStayAsTheyAre) {
+    BaseMaterial* glass = addMaterial(materialType::standardMaterial);
+    glass->SetChannelState(materialChannel::transparency, true);
+    set(glass, standardParam::refractionIndex, 1.5);
+    MatRecord* made = manager.addMaterialToGraph(nullptr, glass);
+    const ApiNode* shine = made->apiMat->createInternal(Pin::reflection, NodeType::floatTexture);
+    manager.convertMat(glass, *made);
+    EXPECT_EQ(made->apiMat->connectedNode(Pin::reflection), shine);
+}
+
 TEST_F(HostLooks, LengthsCountInTheUnitOfTheDocument) {
     using namespace standardParam;
     std::vector<Float> expected;

@@ -322,6 +322,18 @@ TEST_F(Materials, ChangedTypesStayConnected) {
     EXPECT_EQ(record->outputNode->connectedNode(Pin::input), record->apiMat);
 }
 
+TEST_F(Materials, LayersLieOnHair) {
+    BaseMaterial* hair = addMaterial(pluginId::HairMaterial);
+    BaseShader* varnish = addShader(pluginId::MaterialLayer, hair);
+    set(varnish, 1191, 16);
+    set(hair, 2613, varnish);
+    MatRecord* layered = manager.addMaterial(hair);
+    manager.convertMat(hair, *layered);
+    const ApiNode* layer = layered->apiMat->connectedNode(Pin::materialLayer);
+    ASSERT_TRUE(layer);
+    EXPECT_EQ(layer->type(), NodeType::specularLayer);
+}
+
 // A pin without an input would shine at its fullest.
 TEST_F(Materials, PartsWhoseShineIsSwitchedOffAreDull) {
     const struct {

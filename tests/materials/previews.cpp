@@ -10,6 +10,7 @@
 #include "materials/toHost/matConverter.h"
 #include "scene/sceneSend.h"
 #include "tests/live/liveScene.h"
+#include "tests/support/document.h"
 #include "viewer/picking.h"
 #include "viewer/previewMode.h"
 
@@ -63,6 +64,8 @@ protected:
         return made;
     }
 };
+
+class WithoutEngine : public DocumentTest {};
 
 class PreviewMode : public LiveScene {
 protected:
@@ -291,6 +294,22 @@ TEST_F(Thumbnails, ViewsShowTheColorOfTheMaterialAndFollowEdits) {
     bench::settle();
     EXPECT_TRUE(becomes(surface, {0, 0, 1}));
     pluginPrefs->useEngineGlPreviews = true;
+}
+
+TEST_F(WithoutEngine, ViewsShowTheColorOfAStandardSurface) {
+    pluginPrefs->useEngineGlPreviews = false;
+    BaseMaterial* surface = BaseMaterial::Alloc(pluginId::StandardSurface);
+    document->InsertMaterial(surface);
+    surface->SetParameter(DescID(2517), Vector(1, 0, 0));
+    EventAdd();
+    bench::settle();
+    const BaseBitmap* picture = viewportTexture(surface);
+    ASSERT_TRUE(picture);
+    Int32 red = 0, green = 0, blue = 0;
+    picture->GetPixel(0, 0, red, green, blue);
+    EXPECT_GT(red, 200);
+    EXPECT_EQ(green, 0);
+    EXPECT_FALSE(engineStarted);
 }
 
 TEST_F(Thumbnails, ViewsAskAgainAfterAnUpdateOfTheEngine) {

@@ -13,7 +13,7 @@ namespace {
 class TextureWindowTest : public DocumentTest {
 protected:
     enum : Int32 { window = 11994, tree = 13769, replaceButton = 13235, replaceFrom, filterText, memoryText = 13253 };
-    enum : Int32 { replaceTo = 13241, imagePath = 1100, albedoLink = 2517 };
+    enum : Int32 { updateButton = 13232, replaceTo = 13241, autoUpdate = 13258, imagePath = 1100, albedoLink = 2517 };
 
     std::string makeImage(const char* name, Int32 size) const {
         const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
@@ -59,8 +59,7 @@ TEST_F(TextureWindowTest, CountsEachFileOnceAndReplacesNamesInOneStep) {
     document->DoUndo();
     EXPECT_EQ(getPrmString(first, imagePath), String(wood));
     EXPECT_EQ(getPrmString(second, imagePath), String(wood));
-    EventAdd();
-    bench::settle();
+    ASSERT_TRUE(bench::press(*manager, updateButton));
     bench::runFor(1000);
     EXPECT_EQ(bench::look(*manager, memoryText).text, "VRam Usage:4Mb   Used Texture Count:2"); // and shows them again
     ASSERT_TRUE(bench::press(*manager, replaceButton)); // works on the names as they are now
@@ -104,6 +103,7 @@ TEST_F(TextureWindowTest, ListsWhatUndoBringsBackAndWhatEachSkyUses) {
     }
     EXPECT_EQ(countUsed(), "1");
     document->DoUndo();
+    ASSERT_TRUE(bench::press(*manager, updateButton));
     EXPECT_EQ(countUsed(), "2");
 
     // What the filter hides is not renamed.
@@ -115,7 +115,6 @@ TEST_F(TextureWindowTest, ListsWhatUndoBringsBackAndWhatEachSkyUses) {
 }
 
 TEST_F(TextureWindowTest, FollowsTheActiveDocumentAndEachEditWhenAskedTo) {
-    constexpr Int32 kAutoUpdate = 13258;
     useImage(makeImage("wood.png", 1024));
     GeDialog* manager = open();
     ASSERT_TRUE(manager);
@@ -128,14 +127,17 @@ TEST_F(TextureWindowTest, FollowsTheActiveDocumentAndEachEditWhenAskedTo) {
     document = BaseDocument::Alloc();
     InsertDocument(document);
     SetActiveDocument(document);
-    useImage(makeImage("stone.png", 512));
+    BaseShader* stone = useImage(makeImage("stone.png", 512));
+    EXPECT_EQ(textAfterAWhile(), "VRam Usage:4Mb   Used Texture Count:1");
+    ASSERT_TRUE(bench::press(*manager, updateButton));
     EXPECT_EQ(textAfterAWhile(), "VRam Usage:1Mb   Used Texture Count:1");
 
+    stone->SetParameter(DescID(imagePath), GeData(String(makeImage("rock.png", 1024))));
     addImageTextureToLink(document->GetFirstMaterial(), nodes::universalMaterial::bumpLink,
                           makeImage("relief.png", 1024));
     EXPECT_EQ(textAfterAWhile(), "VRam Usage:1Mb   Used Texture Count:1");
-    ASSERT_TRUE(bench::chooseMenu(*manager, kAutoUpdate));
-    EXPECT_EQ(textAfterAWhile(), "VRam Usage:5Mb   Used Texture Count:2");
+    ASSERT_TRUE(bench::chooseMenu(*manager, autoUpdate));
+    EXPECT_EQ(textAfterAWhile(), "VRam Usage:8Mb   Used Texture Count:2");
 }
 
 TEST_F(TextureWindowTest, ShowsEditsWhileItStillReadsPictures) {
@@ -154,6 +156,7 @@ TEST_F(TextureWindowTest, ShowsEditsWhileItStillReadsPictures) {
         return text.substr(text.rfind(':') + 1);
     };
     EXPECT_EQ(countUsed(), "200");
+    ASSERT_TRUE(bench::chooseMenu(*manager, autoUpdate));
     textures.front()->SetParameter(DescID(imagePath), GeData(String(file)));
     EventAdd();
     bench::settle();
