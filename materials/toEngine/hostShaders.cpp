@@ -383,12 +383,13 @@ const BaseTag* findVertexTag(const BaseTag* linked) {
         return isVertexTag(made) ? made : nullptr;
     }
     if (linked->GetType() != tagType::type1036475 || object->GetType() != objectType::type1032271) return nullptr;
-    const BaseTag* found = nullptr;
+    const BaseTag *found = nullptr, *last = nullptr; // of several with one name only the last has values
     for (const BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext()) {
         if (tag->GetName() != linked->GetName()) continue;
         if (isVertexTag(tag)) found = tag;
+        if (tag->GetType() == tagType::type1036475) last = tag;
     }
-    return found;
+    return linked == last ? found : nullptr;
 }
 
 ApiNode* translateVertexMap(const ShaderCall& call) {

@@ -153,6 +153,46 @@ TEST_F(ShaderTranslation, LinkedShadersWinAndDisabledNodesStepAside) {
     }
 }
 
+TEST_F(ShaderTranslation, EmptyInputsOfMediaAreTheEngines) {
+    const std::pair<Int32, Int32> cases[] = {
+        {pluginId::AbsorptionMedium, 2000}, {pluginId::ScatteringMedium, 2020}, {pluginId::VolumeMedium, 2320}};
+    for (const auto& [type, link] : cases) {
+        SCOPED_TRACE(type);
+        BaseShader* medium = addShader(type);
+        ApiNode* node = translate(medium);
+        ASSERT_TRUE(node);
+        const ApiNode* own = node->createInternal(Pin::absorption, NodeType::floatTexture);
+        EXPECT_EQ(countChanges([&] { translate(medium); }), 0U);
+        EXPECT_EQ(node->connectedNode(Pin::absorption), own);
+
+        BaseShader* number = linkNumber(medium, link);
+        translate(medium);
+        EXPECT_EQ(node->connectedNode(Pin::absorption), nodeOf(record, number));
+        medium->GetDataInstance()->SetLink(link, nullptr);
+        translate(medium);
+        EXPECT_FALSE(node->connectedNode(Pin::absorption));
+    }
+}
+
+// Such tags stand for the vertex map of the same name; of several with one name only the last does.
+TEST_F(ShaderTranslation, TagsStandForAVertexMap) {
+    BaseObject* object = BaseObject::Alloc(objectType::type1032271);
+    document->InsertObject(object);
+    BaseShader* shader = addShader(shaderType::vertexMapShader);
+    BaseTag* tag = nullptr;
+    for (const Int32 type : {tagType::vertexMap, tagType::type1036475, tagType::type1036475}) {
+        tag = object->MakeTag(type, tag);
+        ASSERT_TRUE(tag);
+        tag->SetName("Weight");
+        set(shader, vertexMapShaderParam::tagLink, tag);
+        const ApiNode* node = translate(shader);
+        ASSERT_TRUE(node);
+        EXPECT_EQ(node->getPinString(Pin::attributeName), "Weight");
+    }
+    set(shader, vertexMapShaderParam::tagLink, tag->GetPred());
+    EXPECT_FALSE(translate(shader));
+}
+
 TEST_F(ShaderTranslation, TransformsFollowTheirNumbersAndTheirReference) {
     BaseShader* transform = addShader(pluginId::Transform);
     set(transform, 1276, 2.0);
