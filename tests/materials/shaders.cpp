@@ -235,6 +235,7 @@ TEST_F(ShaderTranslation, TransformsFollowTheirNumbersAndTheirReference) {
     EXPECT_EQ(readRotation(), turned);
 }
 
+// Their knots have a place and a colour; what else the host knows of them means nothing here.
 TEST_F(ShaderTranslation, GradientsAreSortedByPosition) {
     for (const Int32 type : {pluginId::GradientTexture, pluginId::ToonRampTexture, pluginId::VolumeGradient}) {
         SCOPED_TRACE(type);
@@ -245,6 +246,8 @@ TEST_F(ShaderTranslation, GradientsAreSortedByPosition) {
             GradientKnot knot;
             knot.position = position;
             knot.color = Vector(position);
+            knot.brightness = 0.5;
+            knot.bias = 0.2;
             gradient.InsertKnot(knot);
         }
         shader->SetParameter(DescID(1131), GeData(gradient));
@@ -255,7 +258,8 @@ TEST_F(ShaderTranslation, GradientsAreSortedByPosition) {
         EXPECT_EQ(node->getPinFloatIx(first), 0.2F);
         EXPECT_EQ(node->getPinFloatIx(first + 2), 0.5F);
         EXPECT_EQ(node->getPinFloatIx(first + 4), 0.8F);
-        EXPECT_LT(node->getPinFloat3Ix(first + 1).x, node->getPinFloat3Ix(first + 5).x);
+        EXPECT_NEAR(node->getPinFloat3Ix(first + 1).x, 0.0331, 1e-3);
+        EXPECT_NEAR(node->getPinFloat3Ix(first + 5).x, 0.6038, 1e-3);
     }
 }
 
