@@ -15,6 +15,7 @@
 #include "core/nodes/variant.h"
 #include "gui/helpPage.h"
 #include "gui/popupMenu.h"
+#include "plugins/pictureButtons.h"
 
 #include <algorithm>
 #include <cctype>
@@ -25,8 +26,6 @@
 using namespace nodes;
 
 namespace {
-
-constexpr Int32 kHelpIconSize = 48;
 
 Val::Type typeOf(const Row& row) {
     return (row.init ? row.init : fallback(row)).type;
@@ -402,7 +401,7 @@ Bool isComplete(const Node& table, const BaseList2D* node) {
 }
 
 void addElements(const Node& table, const BaseList2D* node, Description* description, const DescID* singleId) {
-    if (table.helpButton >= 0) addDescBitmapButton(table.helpButton, description, kHelpIconSize);
+    if (table.helpButton >= 0) addDescBitmapButton(table.helpButton, description, ButtonPictures::kLarge);
     const Int32 kind = getVariant(table, node).value;
     Builder builder(table, kind, node, description, singleId);
     for (const Row* row : shownRows(table, kind)) builder.add(*row);

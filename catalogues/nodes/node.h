@@ -90,6 +90,7 @@ enum Flag : UInt32 {
     makeValue = 1 << 6,        // a missing inner node is made
     linkUnread = 1 << 7,       // only the value is sent
     mixesNumber = 1 << 8,      // the channel's number is mixed in, not its colour
+    emptyRestores = 1 << 9,    // an empty link gives the pin back to the engine's own value
 };
 constexpr Flag operator|(Flag a, Flag b) {
     return Flag(UInt32(a) | UInt32(b));

@@ -15,31 +15,19 @@ namespace {
 
 namespace param = nodes::gradientNode;
 
-constexpr Int32 kLinear = 2; // of the engine's interpolations
-
 struct Knot {
     Float position;
     Vector color;
-    Int32 number = -1; // among those that the user has set
 };
 
-// By position; of several at one place the one that was added last comes first. Where the middle colour is not in the
-// middle, it gets a knot of its own; smooth ramps would halt there and do without.
-std::vector<Knot> sortKnots(const Gradient& gradient, Int32 interpolation) {
-    constexpr Float kMiddle = 0.5, kClosest = 0.001;
-    std::vector<GradientKnot> set;
-    for (Int32 i = gradient.GetKnotCount(); i-- > 0;) set.push_back(gradient.GetKnot(i));
-    std::ranges::stable_sort(set, {}, &GradientKnot::position);
+// By position; of several at one place the one that was added last comes first.
+std::vector<Knot> sortKnots(const Gradient& gradient) {
     std::vector<Knot> knots;
-    for (std::size_t i = 0; i < set.size(); ++i) {
-        const Vector color = TransformColor(set[i].color * set[i].brightness, colorCode::srgbToLinear);
-        if (const Float bias = i > 0 ? set[i - 1].bias : kMiddle; bias != kMiddle && interpolation == kLinear) {
-            const Knot& before = knots.back();
-            const Float way = (set[i].position - before.position) * std::clamp(bias, kClosest, 1 - kClosest);
-            knots.push_back({before.position + way, (before.color + color) * kMiddle});
-        }
-        knots.push_back({set[i].position, color, Int32(i)});
+    for (Int32 i = gradient.GetKnotCount(); i-- > 0;) {
+        const GradientKnot knot = gradient.GetKnot(i);
+        knots.push_back({knot.position, TransformColor(knot.color, colorCode::srgbToLinear)});
     }
+    std::ranges::stable_sort(knots, {}, &Knot::position);
     return knots;
 }
 
@@ -50,8 +38,7 @@ void sendKnots(ApiNode& node, const std::vector<Knot>& knots, NodeType valueType
     Int32 index = node.staticPinCount();
     for (std::size_t i = 0; i < knots.size(); ++i, index += 2) {
         setInnerValue(node, index, NodeType::floatValue, knots[i].position);
-        if (!takes || knots[i].number < 0 || !takes(knots[i].number, index + 1))
-            setInnerValue(node, index + 1, valueType, knots[i].color);
+        if (!takes || !takes(Int32(i), index + 1)) setInnerValue(node, index + 1, valueType, knots[i].color);
     }
 }
 
@@ -64,12 +51,11 @@ ApiNode* translateGradient(const ShaderCall& call) {
     ApiNode* node = call.isDisabled() ? nullptr : manager.getOrCreateNode(record, shader, 0, NodeType::gradientTexture);
     if (!node) return nullptr;
     const Bool ownInputs = getPrmInt(shader, param::inputsOn, 0) != 0;
-    const Int32 interpolation = getPrmInt(shader, param::interpolation, 0) + 1;
     const auto getInput = [&](Int32 link) { return ownInputs ? call.takeTexture(link) : nullptr; };
     Vector start = getPrmVector(shader, param::startColor, Vector());
     Vector end = getPrmVector(shader, param::endColor, Vector());
     if (const Gradient* gradient = getGradient(shader)) {
-        const std::vector<Knot> knots = sortKnots(*gradient, interpolation);
+        const std::vector<Knot> knots = sortKnots(*gradient);
         connectNode(*node, Pin::input, call.takeTexture(param::inputLink));
         sendKnots(*node, knots, NodeType::rgbSpectrum, [&](Int32 knot, Int32 index) -> Bool {
             ApiNode* input = getInput(param::firstKnotLink + knot);
@@ -78,7 +64,7 @@ ApiNode* translateGradient(const ShaderCall& call) {
         });
         if (!knots.empty()) start = knots.front().color, end = knots.back().color;
     }
-    setPin(*node, Pin::rampInterpolation, interpolation);
+    setPin(*node, Pin::rampInterpolation, getPrmInt(shader, param::interpolation, 0) + 1);
     for (const auto& [place, link, color] :
          {std::tuple(Pin::minimum, param::startLink, start), std::tuple(Pin::maximum, param::endLink, end)}) {
         if (ApiNode* input = getInput(link))
@@ -104,14 +90,13 @@ ApiNode* translateVolumeGradient(const ShaderCall& call) {
                         ? nullptr
                         : call.manager.getOrCreateNode(call.record, call.shader, 0, NodeType::volumeGradient);
     if (!node) return nullptr;
-    const Int32 interpolation = getPrmInt(call.shader, param::volumeInterpolation, 0) + 1;
     std::vector<Knot> knots;
-    if (const Gradient* gradient = getGradient(call.shader)) knots = sortKnots(*gradient, interpolation);
+    if (const Gradient* gradient = getGradient(call.shader)) knots = sortKnots(*gradient);
     if (!knots.empty()) sendKnots(*node, knots, NodeType::floatValue);
     setInnerValue(*node, Pin::minimum, NodeType::floatValue, knots.empty() ? Vector() : knots.front().color);
     setInnerValue(*node, Pin::maximum, NodeType::floatValue, knots.empty() ? Vector() : knots.back().color);
     setInnerValue(*node, Pin::maxValue, NodeType::floatValue, getPrmFloat(call.shader, param::volumeMaximum, 0));
-    setPin(*node, Pin::rampInterpolation, interpolation);
+    setPin(*node, Pin::rampInterpolation, getPrmInt(call.shader, param::volumeInterpolation, 0) + 1);
     return node;
 }
 
@@ -128,7 +113,7 @@ constinit const std::span<const ShaderCase> gradientCases = kCases;
 void setGradientKnots(ApiNode& node, const Gradient* gradient, NodeType valueType) {
     std::vector<Knot> knots;
     if (gradient) {
-        knots = sortKnots(*gradient, node.getPinInt(Pin::rampInterpolation));
+        knots = sortKnots(*gradient);
         sendKnots(node, knots, valueType);
     }
     MatManager::setColorPin(&node, Pin::minimum, knots.empty() ? Vector() : knots.front().color);

@@ -132,14 +132,44 @@ Int32 toEngineInterpolation(Int32 host) {
     return host == kNone ? 1 : host == kLinear ? kLinearRamp : 3;
 }
 
+// What the host draws, in plain knots: their brightness counts, and where the middle colour is not in the middle, it
+// gets a knot of its own. Smooth ramps would halt there and do without.
+Gradient flatten(const Gradient& ramp, Bool isLinear) {
+    constexpr Float kMiddle = 0.5, kClosest = 0.001;
+    const auto toLinear = [](const Vector& color) { return TransformColor(color, colorCode::srgbToLinear); };
+    std::vector<GradientKnot> knots, plain;
+    for (Int32 i = ramp.GetKnotCount(); i-- > 0;) knots.push_back(ramp.GetKnot(i));
+    std::ranges::stable_sort(knots, {}, &GradientKnot::position);
+    for (const GradientKnot& knot : knots) {
+        const Vector color = knot.color * knot.brightness;
+        if (const Float bias = plain.empty() ? kMiddle : plain.back().bias; bias != kMiddle && isLinear) {
+            const GradientKnot before = plain.back();
+            const Float way = (knot.position - before.position) * std::clamp(bias, kClosest, 1 - kClosest);
+            const Vector middle = (toLinear(before.color) + toLinear(color)) * kMiddle;
+            plain.push_back(
+                {.color = TransformColor(middle, colorCode::linearToSrgb), .position = before.position + way});
+        }
+        plain.push_back({.color = color, .position = knot.position, .bias = knot.bias});
+    }
+    Gradient result;
+    result.FlushKnots();
+    while (!plain.empty()) { // of several at one place the last one comes first
+        result.InsertKnot(plain.back());
+        plain.pop_back();
+    }
+    return result;
+}
+
 // Without knots, from black to white.
 void sendRamp(ApiNode& node, const Gradient* ramp) {
     if (!ramp) {
         setPin(node, Pin::rampInterpolation, kLinearRamp);
         return;
     }
-    setPin(node, Pin::rampInterpolation, toEngineInterpolation(ramp->GetData(gradientEntry::interpolation).GetInt32()));
-    setGradientKnots(node, ramp, NodeType::rgbSpectrum);
+    const Int32 interpolation = toEngineInterpolation(ramp->GetData(gradientEntry::interpolation).GetInt32());
+    setPin(node, Pin::rampInterpolation, interpolation);
+    const Gradient plain = flatten(*ramp, interpolation == kLinearRamp);
+    setGradientKnots(node, &plain, NodeType::rgbSpectrum);
 }
 
 ApiNode* translateColorizer(const ShaderCall& call) {
@@ -383,12 +413,13 @@ const BaseTag* findVertexTag(const BaseTag* linked) {
         return isVertexTag(made) ? made : nullptr;
     }
     if (linked->GetType() != tagType::type1036475 || object->GetType() != objectType::type1032271) return nullptr;
-    const BaseTag* found = nullptr;
+    const BaseTag *found = nullptr, *last = nullptr; // of several with one name only the last has values
     for (const BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext()) {
         if (tag->GetName() != linked->GetName()) continue;
         if (isVertexTag(tag)) found = tag;
+        if (tag->GetType() == tagType::type1036475) last = tag;
     }
-    return found;
+    return linked == last ? found : nullptr;
 }
 
 ApiNode* translateVertexMap(const ShaderCall& call) {

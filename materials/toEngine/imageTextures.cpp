@@ -2,7 +2,6 @@
 
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
-#include "core/elapsedTimer.h"
 #include "core/engine/enginePin.h"
 #include "core/engine/graphCache.h"
 #include "core/files/imageHeader.h"
@@ -193,8 +192,7 @@ static ApiNode* translateImageTexture(const ShaderCall& call) {
     using namespace nodes::imageTexture;
     auto& [manager, record, shader, owner, pin] = call;
     if (call.isDisabled()) return nullptr;
-    ElapsedTimer timer;
-    timer.restart();
+    const Float64 start = GeGetMilliSeconds();
 
     const String path = getSequenceFileName(manager, record, shader, getImageTexturePath(manager.document, shader));
     const Bool isMovie = isBitmapSequence(shader) && isMovieFile(path);
@@ -227,8 +225,8 @@ static ApiNode* translateImageTexture(const ShaderCall& call) {
     if (evaluate) node->evaluate();
     if (!path.IsEmpty() && node->getString(Attribute::fileName) != kMissingFile) cacheNodeGraph(node, path, isMovie);
     if (logMask != 0)
-        logMsg(LOG_MAT, "ImageTexture:" + path + "  chnFormat=" + numberText(format) +
-                            " eval=" + numberText(Int32(evaluate)) + " TM=" + elapsedMsText(timer, true));
+        logMsg(LOG_MAT, "ImageTexture:" + path + "  chnFormat=" + numberText(format) + " eval=" +
+                            numberText(Int32(evaluate)) + " TM=" + String::FloatToString(GeGetMilliSeconds() - start));
     return node;
 }
 

@@ -140,6 +140,15 @@ void NodeTranslation::writeInput(const Row& row, Pin pin) const {
     if (input || row.failed == Failed::clears) connectNode(node, pin, input);
 }
 
+// The node of a former shader gives way to the value that the engine itself puts there.
+static void restoreOwnValue(ApiNode& node, Pin pin) {
+    const ApiNode* present = node.connectedNode(pin);
+    const Bool isOwn = present && !present->graphOwned() && present->pluginData() == 0;
+    if (!present || isOwn) return;
+    node.connectTo(pin, nullptr);
+    node.configureEmptyPins();
+}
+
 void NodeTranslation::writeConstant(const Row& row, Pin pin) const {
     const Val missing = fallback(row);
     if (row.kind == Kind::colorPair || row.kind == Kind::linearPair) {
@@ -154,6 +163,8 @@ void NodeTranslation::writeConstant(const Row& row, Pin pin) const {
             row.kind == Kind::floatPair ? readNumber(source, row.value, missing.toFloat()) : missing.toFloat();
         if (ApiNode* inner = getInnerNode(node, pin, NodeType::floatTexture))
             setAttribute(*inner, Attribute::value, number);
+    } else if (row.flags & emptyRestores) {
+        restoreOwnValue(node, pin);
     } else {
         connectNode(node, pin, nullptr);
     }

@@ -204,7 +204,7 @@ Bool shaderToTextureByClone(const MatManager& manager, BaseShader* shader, const
     if (sampler.initShader(nullptr, static_cast<BaseShader*>(copy.get()), document, time) != ShaderSampler::ready)
         return false;
     fill(buffer, [&](const Vector& uv) { return sampler.sample(uv, time); });
-    logStatus("Shader to texture " + elapsedMsText(timer, true) + " " + shader->GetName() + ":" +
+    logStatus("Shader to texture " + elapsedMsText(timer, true) + shader->GetName() + ":" +
               String::PointerToString(shader) + " size:" + numberText(buffer.width) +
               " cores:" + numberText(countThreads(buffer.height)));
     return true;

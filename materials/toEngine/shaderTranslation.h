@@ -60,6 +60,5 @@ extern const std::span<const ShaderCase> hostCases; // of the host itself that h
 Lumora::ApiNode* translateByTable(const ShaderCall& call, const nodes::Node& table, NodeTranslation::RowHook hook);
 Lumora::ApiNode* translateEnabled(const ShaderCall& call, const nodes::Node& table, NodeTranslation::RowHook hook);
 
-// The colours of a gradient, each in a node of this type; the first and the last also stand for what lies beyond. The
-// node has its interpolation already.
+// The colours of a gradient, each in a node of this type; the first and the last also stand for what lies beyond.
 void setGradientKnots(Lumora::ApiNode& node, const Gradient* gradient, Lumora::NodeType valueType);

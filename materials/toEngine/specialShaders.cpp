@@ -137,11 +137,11 @@ static Bool sendOutputInputs(const NodeTranslation& t, const Row& row) {
         return true;
     }
     const Int32 count = std::clamp(getPrmInt(&t.source, nodes::aovNode::inputCount, 0), 0, kMostInputs);
+    const Bool areLayers = t.node.type() == NodeType::compositeAovOutput;
     if (row.value == nodes::aovNode::inputCount) {
-        if (setAttribute(t.node, Attribute(row.pin.id), count)) t.node.evaluate();
+        if (setAttribute(t.node, Attribute(row.pin.id), count) && areLayers) t.node.configureEmptyPins();
         return true;
     }
-    const Bool areLayers = t.node.type() == NodeType::compositeAovOutput;
     for (Int32 i = 0; i < count; ++i)
         connectNode(t.node, areLayers ? kSwitches + count - 1 - i : i,
                     convertLumoraNodes(t.manager, nullptr, Pin::none, getShader(&t.source, row.link + i), &t.record));

@@ -76,6 +76,14 @@ TEST_F(HostLooks, GradientsAndNoisesLookTheSameBakedAndAsScripts) {
         set(ramp, gradientShaderParam::angle, 0.3);
         expectSame(ramp, 0.01);
     }
+    BaseShader* uneven = makeRamp();
+    auto* knots = uneven->GetDataInstance()->GetCustomData<Gradient>(gradientShaderParam::gradient);
+    GradientKnot second = knots->GetKnot(1);
+    second.brightness = 0.5;
+    second.bias = 0.2;
+    knots->SetKnot(1, second);
+    knots->SetData(gradientEntry::interpolation, 3);
+    expectSame(uneven, 0.04);
     for (const Int32 type : {0, 1, 2, 3, 5}) { // one of each family
         SCOPED_TRACE("noise " + std::to_string(type));
         BaseShader* noise = addShader(shaderType::noiseShader);

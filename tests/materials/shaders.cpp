@@ -153,6 +153,46 @@ TEST_F(ShaderTranslation, LinkedShadersWinAndDisabledNodesStepAside) {
     }
 }
 
+TEST_F(ShaderTranslation, EmptyInputsOfMediaAreTheEngines) {
+    const std::pair<Int32, Int32> cases[] = {
+        {pluginId::AbsorptionMedium, 2000}, {pluginId::ScatteringMedium, 2020}, {pluginId::VolumeMedium, 2320}};
+    for (const auto& [type, link] : cases) {
+        SCOPED_TRACE(type);
+        BaseShader* medium = addShader(type);
+        ApiNode* node = translate(medium);
+        ASSERT_TRUE(node);
+        const ApiNode* own = node->createInternal(Pin::absorption, NodeType::floatTexture);
+        EXPECT_EQ(countChanges([&] { translate(medium); }), 0U);
+        EXPECT_EQ(node->connectedNode(Pin::absorption), own);
+
+        BaseShader* number = linkNumber(medium, link);
+        translate(medium);
+        EXPECT_EQ(node->connectedNode(Pin::absorption), nodeOf(record, number));
+        medium->GetDataInstance()->SetLink(link, nullptr);
+        translate(medium);
+        EXPECT_FALSE(node->connectedNode(Pin::absorption));
+    }
+}
+
+// Such tags stand for the vertex map of the same name; of several with one name only the last does.
+TEST_F(ShaderTranslation, TagsStandForAVertexMap) {
+    BaseObject* object = BaseObject::Alloc(objectType::type1032271);
+    document->InsertObject(object);
+    BaseShader* shader = addShader(shaderType::vertexMapShader);
+    BaseTag* tag = nullptr;
+    for (const Int32 type : {tagType::vertexMap, tagType::type1036475, tagType::type1036475}) {
+        tag = object->MakeTag(type, tag);
+        ASSERT_TRUE(tag);
+        tag->SetName("Weight");
+        set(shader, vertexMapShaderParam::tagLink, tag);
+        const ApiNode* node = translate(shader);
+        ASSERT_TRUE(node);
+        EXPECT_EQ(node->getPinString(Pin::attributeName), "Weight");
+    }
+    set(shader, vertexMapShaderParam::tagLink, tag->GetPred());
+    EXPECT_FALSE(translate(shader));
+}
+
 TEST_F(ShaderTranslation, TransformsFollowTheirNumbersAndTheirReference) {
     BaseShader* transform = addShader(pluginId::Transform);
     set(transform, 1276, 2.0);
@@ -195,6 +235,7 @@ TEST_F(ShaderTranslation, TransformsFollowTheirNumbersAndTheirReference) {
     EXPECT_EQ(readRotation(), turned);
 }
 
+// Their knots have a place and a colour; what else the host knows of them means nothing here.
 TEST_F(ShaderTranslation, GradientsAreSortedByPosition) {
     for (const Int32 type : {pluginId::GradientTexture, pluginId::ToonRampTexture, pluginId::VolumeGradient}) {
         SCOPED_TRACE(type);
@@ -205,6 +246,8 @@ TEST_F(ShaderTranslation, GradientsAreSortedByPosition) {
             GradientKnot knot;
             knot.position = position;
             knot.color = Vector(position);
+            knot.brightness = 0.5;
+            knot.bias = 0.2;
             gradient.InsertKnot(knot);
         }
         shader->SetParameter(DescID(1131), GeData(gradient));
@@ -215,7 +258,8 @@ TEST_F(ShaderTranslation, GradientsAreSortedByPosition) {
         EXPECT_EQ(node->getPinFloatIx(first), 0.2F);
         EXPECT_EQ(node->getPinFloatIx(first + 2), 0.5F);
         EXPECT_EQ(node->getPinFloatIx(first + 4), 0.8F);
-        EXPECT_LT(node->getPinFloat3Ix(first + 1).x, node->getPinFloat3Ix(first + 5).x);
+        EXPECT_NEAR(node->getPinFloat3Ix(first + 1).x, 0.0331, 1e-3);
+        EXPECT_NEAR(node->getPinFloat3Ix(first + 5).x, 0.6038, 1e-3);
     }
 }
 
