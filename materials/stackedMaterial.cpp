@@ -65,7 +65,6 @@ void projectFromCamera(ApiNode& texture, const BaseTag& tag, const BaseObject& c
     const Matrix matrix = camera.GetMg();
     const Vector angles = MatrixToHPB(matrix, rotationOrder::orderHpb);
     place(*thrown, {angles.y, angles.x, angles.z}, matrix.off);
-    setAttribute(*thrown, Attribute::scale, Vector(-2, -2, 1)); // what follows counts on half a picture, on its head
 
     const Float field = getPrmFloat(&camera, cameraParam::filmWidth, kFilm) / kFilm * (kWidth / focal);
     const Float width = -0.5 * field, height = -0.5 / (scaleX * scaleY) * field;
