@@ -150,7 +150,7 @@ TEST_F(Stacks, ThrownPicturesFillTheViewOfTheirCamera) {
     for (const Int32 side : {primitiveParam::planeWidth, primitiveParam::planeHeight}) wall->SetParameter(side, 2000.0);
     cover(plain, textureProjection::uvw);
     cover(decal, textureProjection::camera)->SetParameter(textureTagParam::camera, BaseLink(camera));
-    for (const Vector& aim : {Vector(), Vector(0.5, 0.3, 0)}) {
+    for (const Vector& aim : {Vector(), Vector(0.5, 0.3, 0), Vector(0.5, 0.3, 0.6)}) {
         SCOPED_TRACE("heading " + std::to_string(aim.x) + ", bank " + std::to_string(aim.z));
         camera->SetRelRot(aim);
         send();
