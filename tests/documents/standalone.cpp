@@ -145,4 +145,13 @@ TEST_F(StandaloneTest, ImagesOfAPackageStayWithItsMaterials) {
     const String kept = getPrmString(texture, kFile);
     EXPECT_TRUE(kept.StartsWith(String(home.path) + "/tex/")) << kept.ToUtf8();
     EXPECT_TRUE(fs::exists(kept.ToUtf8()));
+
+    const std::string own = home.path + "/plain.png"; // it stays there, also when the engine has no such folder
+    plain->SetParameter(kFile, String(own));
+    setenv("TMPDIR", (home.path + "/gone").c_str(), true);
+    ASSERT_TRUE(Lumora::ApiInfo::unpackedFolder().empty());
+    answerFile(folder + "stone.ivex");
+    loadStandaloneScene();
+    EXPECT_EQ(getPrmString(plain, kFile), String(own));
+    EXPECT_FALSE(fs::exists(home.path + "/tex" + own));
 }
