@@ -8,8 +8,10 @@
 #include "lumora.h"
 #include "tests/support/host.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <set>
 
 using StandaloneTest = ModuleTest;
 namespace fs = std::filesystem;
@@ -103,6 +105,48 @@ TEST_F(StandaloneTest, MaterialsOfASceneFileComeIntoTheDocument) {
     EXPECT_TRUE(target->DoRedo());
     EXPECT_EQ(loaded->GetDocument(), target);
     EXPECT_EQ(getShader(loaded, kAlbedo), marble);
+}
+
+// Whether the document or the engine's own program left them without a name. Nothing else of the scene is a material.
+TEST_F(StandaloneTest, MaterialsWithoutANameGetOne) {
+    constexpr Int32 kAlbedo = 2515;
+    const Vector red(1, 0, 0), blue(0, 0, 1);
+    BaseDocument* document = BaseDocument::Alloc();
+    InsertDocument(document);
+    SetActiveDocument(document);
+    BaseMaterial* material = BaseMaterial::Alloc(pluginId::LumoraMaterial);
+    material->SetName("");
+    material->SetParameter(kAlbedo, red);
+    document->InsertMaterial(material);
+    BaseObject* light = BaseObject::Alloc(objectType::light);
+    light->SetParameter(lightParam::type, Int32(lightType::area));
+    for (BaseObject* object : {light, BaseObject::Alloc(objectType::cube), BaseObject::Alloc(objectType::sphere)})
+        document->InsertObject(object);
+    static_cast<TextureTag*>(document->GetFirstObject()->MakeTag(tagType::texture))->SetMaterial(material);
+    liveController->initLumoraLive();
+    const Filename file = GeGetC4DPath(hostFolder::preferencesFolder) + "nameless.lms";
+    answerFile(file);
+    answerYesNo(false);
+    exportStandaloneScene("lms");
+    auto* made =
+        Lumora::ApiNode::create(Lumora::NodeType::diffuseMaterial, Lumora::ApiProjectManager::rootNodeGraph(), true);
+    made->setPinValue(Lumora::Pin::diffuse, Lumora::Float3{0, 0, 1});
+    ASSERT_TRUE(Lumora::ApiProjectManager::saveProjectAs(file.GetString().ToUtf8().c_str()));
+
+    document = BaseDocument::Alloc();
+    InsertDocument(document);
+    SetActiveDocument(document);
+    answerFile(file);
+    loadStandaloneScene();
+    std::string colors;
+    std::set<std::string> names;
+    for (const BaseMaterial* each = document->GetFirstMaterial(); each; each = each->GetNext()) {
+        EXPECT_TRUE(!each->GetName().IsEmpty() && names.insert(each->GetName().ToUtf8()).second);
+        const Vector color = getPrmVector(each, kAlbedo, {});
+        colors += color == red ? 'r' : color == blue ? 'b' : '-';
+    }
+    std::ranges::sort(colors);
+    EXPECT_EQ(colors, "br");
 }
 
 // The engine's folder for what packages bring is emptied some day.
