@@ -55,6 +55,7 @@ ApiNodeGraph* findGraphOf(const BaseMaterial* material) {
 // Those that a package brought for its materials get a lasting place beside the document.
 void keepFiles(BaseDocument* document) {
     const String passing(ApiInfo::unpackedFolder());
+    if (passing.IsEmpty()) return; // it unpacks none
     AssetData assets;
     MultiMessage(document, nodeMessage::collectAssets, &assets);
     for (const AssetData::Asset& asset : assets.GetAssets()) {

@@ -110,6 +110,8 @@ extern std::unique_ptr<MatManager> matMngr;     // the scene
 extern std::unique_ptr<MatManager> prevMatMngr; // previews
 extern std::unique_ptr<MatManager> lghtMatMngr; // textures of lights
 
+constexpr const char* kLightMaterialGraph = "lghMatNG"; // what area lights are made of
+
 // The check pass, in materialUpdate.cpp: brings the engine's materials in step with the document. False: none was
 // converted. After `longest` milliseconds the rest of the new materials waits for the next pass, which is then due.
 Bool checkAndUpdate(MatManager& manager, Float64 longest = INFINITY);

@@ -3,6 +3,7 @@
 #include "catalogues/nodes/ids.h"
 #include "core/engine/engineGraph.h"
 #include "core/engine/enginePin.h"
+#include "core/engine/transform.h"
 #include "core/flags.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
@@ -40,10 +41,9 @@ struct Tiling {
     friend Bool operator==(const Tiling&, const Tiling&) = default;
 };
 
-void place(ApiNode& transform, const Vector& angles, const Vector& offset) {
-    const Vector degrees = angles * (180 / std::numbers::pi);
-    setAttribute(transform, Attribute::rotation, Vector(degrees.x, degrees.y, -degrees.z));
-    setAttribute(transform, Attribute::translation, Vector(offset.x, offset.y, -offset.z) * Float(sceneScale));
+void place(ApiNode& transform, const Matrix& matrix) {
+    setAttribute(transform, Attribute::rotation, toEngineAngles(matrix));
+    setAttribute(transform, Attribute::translation, toEngineAxes(matrix.off) * Float(sceneScale));
 }
 
 // The picture is thrown from a camera.
@@ -62,10 +62,7 @@ void projectFromCamera(ApiNode& texture, const BaseTag& tag, const BaseObject& c
     ApiNode* onPicture = getInnerNode(texture, Pin::transform, NodeType::transformValue);
     if (!thrown || !onPicture) return;
     setPin(*projection, Pin::coordinateSpace, 1);
-    const Matrix matrix = camera.GetMg();
-    const Vector angles = MatrixToHPB(matrix, rotationOrder::orderHpb);
-    place(*thrown, {angles.y, angles.x, angles.z}, matrix.off);
-    setAttribute(*thrown, Attribute::scale, Vector(-2, -2, 1)); // what follows counts on half a picture, on its head
+    place(*thrown, camera.GetMg());
 
     const Float field = getPrmFloat(&camera, cameraParam::filmWidth, kFilm) / kFilm * (kWidth / focal);
     const Float width = -0.5 * field, height = -0.5 / (scaleX * scaleY) * field;
@@ -139,8 +136,7 @@ void applyTagProjection(ApiNode& texture, const TextureTag& tag, const BaseTag* 
     ApiNode* placed = projection ? getInnerNode(*projection, Pin::transform, NodeType::transformValue) : nullptr;
     if (!placed) return;
     const Bool isRound = kind == textureProjection::spherical || kind == textureProjection::cylindrical;
-    const Matrix matrix = isRound ? tag.GetMl() * MatrixRotY(kQuarterTurn) : tag.GetMl();
-    place(*placed, MatrixToHPB(matrix, rotationOrder::orderTextureTag), tag.GetMl().off);
+    place(*placed, isRound ? tag.GetMl() * MatrixRotY(kQuarterTurn) : tag.GetMl());
     setAttribute(*placed, Attribute::scale, tag.GetSize() * Float(sceneScale));
 }
 

@@ -6,6 +6,7 @@
 #include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/enginePin.h"
+#include "core/engine/transform.h"
 #include "core/log.h"
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
@@ -307,13 +308,11 @@ private:
         state.pose = pose;
     }
 
-    static Lumora::Float3 toEngineAxes(const Vector& v) { return toEngine(Vector(v.x, v.y, -v.z)); }
-
     void writeStaticPose(Bool always) const {
         if (node->type() == NodeType::bakingCamera) return;
         const auto write = [&](Pin pin, const Vector& host) {
             ApiNode* input = node->connectedNode(pin);
-            const Lumora::Float3 value = toEngineAxes(host);
+            const Lumora::Float3 value = toEngine(toEngineAxes(host));
             if (input && (always || input->getFloat3(Attribute::value) != value))
                 input->set(Attribute::value, value, true);
         };
@@ -329,7 +328,7 @@ private:
                                                Lumora::ApiTimeSampling::endTimeAuto(), Lumora::animationType::standard);
         const auto write = [&](Pin pin, Vector CameraPose::*part) {
             std::vector<Lumora::Float3> values;
-            for (const CameraPose& at : motion.poses) values.push_back(toEngineAxes(at.*part));
+            for (const CameraPose& at : motion.poses) values.push_back(toEngine(toEngineAxes(at.*part)));
             if (ApiNode* input = node->connectedNode(pin)) input->setAnim(Attribute::value, values, sampling);
         };
         write(Pin::position, &CameraPose::position);

@@ -1,6 +1,7 @@
 // Geodex objects as the engine's solid shapes: all that an operator joins makes one.
 #include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
+#include "core/engine/transform.h"
 #include "core/flags.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
@@ -11,8 +12,6 @@
 #include "res/description/GeodexOp.h"
 #include "scene/geometry/objectGroup.h"
 #include "scene/geometry/ownGeometry.h"
-
-#include <numbers>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
@@ -79,13 +78,11 @@ private:
     // Shapes have a transform of their own; scripts and operators lie on a placement, and so does what is mirrored.
     ApiNode* place(ApiNode& part, const Matrix& matrix) const {
         if (part.hasPin(Pin::transform) && Dot(Cross(matrix.v1, matrix.v2), matrix.v3) > 0) {
-            const Vector turn = MatrixToHPB(matrix, rotationOrder::orderTextureTag) * (180 / std::numbers::pi);
             ApiNode* own = getInnerNode(part, Pin::transform, NodeType::transformValue);
             if (!own) return nullptr;
-            setAttribute(*own, Attribute::rotation, Vector(turn.x, turn.y, -turn.z));
+            setAttribute(*own, Attribute::rotation, toEngineAngles(matrix));
             setAttribute(*own, Attribute::scale, matrix.GetScale());
-            setAttribute(*own, Attribute::translation,
-                         Vector(matrix.off.x, matrix.off.y, -matrix.off.z) * Float(sceneScale));
+            setAttribute(*own, Attribute::translation, toEngineAxes(matrix.off) * Float(sceneScale));
             return &part;
         }
         ApiNode* placed = ApiNode::create(NodeType::placement, &graph, false);

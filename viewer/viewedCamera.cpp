@@ -3,6 +3,7 @@
 #include "core/engine/apiUpdate.h"
 #include "core/engine/engineContent.h"
 #include "core/engine/enginePin.h"
+#include "core/engine/transform.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/camera.h"
 #include "core/updates.h"
@@ -19,9 +20,6 @@ namespace {
 
 Vector fromEngine(const Lumora::Float3& value) { // its axes are right-handed
     return {value.x, value.y, -value.z};
-}
-Lumora::Float3 toEngineAxes(const Vector& value) {
-    return toEngine(Vector(value.x, value.y, -value.z));
 }
 
 // As seen against the axis, to the left for positive angles.

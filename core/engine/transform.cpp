@@ -1,5 +1,7 @@
 #include "core/engine/transform.h"
 
+#include <numbers>
+
 void toEngineMatrix(Matrix& matrix, const Vector& scale, EngineMatrix& out, Float32 unitScale) {
     matrix.v1 *= scale.x;
     matrix.v2 *= scale.y;
@@ -16,4 +18,13 @@ void toEngineMatrix(Matrix& matrix, const Vector& scale, EngineMatrix& out, Floa
 void fromEngineMatrix(Matrix& out, const EngineMatrix& matrix) {
     const auto column = [&](int i) { return Vector(matrix[i], matrix[4 + i], -matrix[8 + i]); };
     out = Matrix(column(3), column(0), column(1), column(2));
+}
+
+Vector toEngineAxes(const Vector& place) {
+    return {place.x, place.y, -place.z};
+}
+
+// The engine turns about x, then y, then z.
+Vector toEngineAngles(const Matrix& matrix) {
+    return toEngineAxes(MatrixToHPB(matrix, rotationOrder::orderTextureTag) * (180 / std::numbers::pi));
 }

@@ -3,11 +3,10 @@
 #include "catalogues/pluginIds.h"
 #include "core/engine/boxLayout.h"
 #include "core/engine/enginePin.h"
+#include "core/engine/transform.h"
 #include "core/nodes/parameter.h"
 #include "materials/osl/osl.h"
 #include "materials/toEngine/shaderTranslation.h"
-
-#include <numbers>
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
@@ -20,13 +19,6 @@ struct Placement {
     Vector rotation, scale, translation;
 };
 
-// The host's z axis points the other way.
-Vector toEngineAxes(const Vector& v) {
-    return {v.x, v.y, -v.z};
-}
-Vector toDegrees(const Vector& angles) {
-    return angles * (180 / std::numbers::pi);
-}
 // A scale that nobody has changed is the reference's.
 Vector orOwn(const Vector& scale, const Vector& own) {
     return {scale.x == 1 ? own.x : scale.x, scale.y == 1 ? own.y : scale.y, scale.z == 1 ? own.z : scale.z};
@@ -56,12 +48,12 @@ void takeReference(Placement& placement, const BaseList2D* reference, Bool isThr
     if (reference->IsInstanceOf(baseType::object)) {
         const Matrix matrix = static_cast<const BaseObject*>(reference)->GetMg();
         placement.translation = toEngineAxes(matrix.off * unit);
-        placement.rotation = toEngineAxes(toDegrees(MatrixToHPB(matrix, rotationOrder::orderTextureTag)));
+        placement.rotation = toEngineAngles(matrix);
         if (!isThrown) placement.scale = orOwn(placement.scale, matrix.GetScale());
     } else if (reference->GetType() == tagType::texture && !isThrown) {
         const auto* tag = static_cast<const TextureTag*>(reference);
         placement.translation = toEngineAxes(tag->GetMl().off * unit);
-        placement.rotation = toEngineAxes(toDegrees(MatrixToHPB(tag->GetMl(), rotationOrder::orderTextureTag)));
+        placement.rotation = toEngineAngles(tag->GetMl());
         placement.scale = orOwn(placement.scale, tag->GetSize() * unit);
     }
 }

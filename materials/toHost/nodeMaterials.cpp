@@ -162,7 +162,7 @@ BaseMaterial* MatConverter::createMaterialFromNode(ApiNode* source) {
         if (!node->name().empty()) material->SetName(node->name());
         material->GetDataInstance()->SetBool(nodeEntry::previewThreaded, false);
         markAsSame(*node, *material);
-        document->InsertMaterial(material);
+        document->InsertMaterial(material, nullptr, node->name().empty()); // the host's name for it, with a number
         document->AddUndo(undo::UNDOTYPE_NEW, material);
         matMngr->addRecentMaterial(material);
     }
@@ -179,15 +179,26 @@ static Bool isInStack(const ApiNode& node) {
     return graph;
 }
 
+// Nameless ones that the module itself sends: of area lights, and the plain grey of objects without a material.
+static Bool isStandIn(const ApiNode& node) {
+    if (!node.name().empty() || node.type() != NodeType::diffuseMaterial) return false;
+    const Lumora::ApiNodeGraph* graph = node.graphOwner();
+    if (graph->name() == kLightMaterialGraph) return true;
+    if (graph->findFirstOutputNode(Lumora::PinType::material)) return false; // those of documents have their own graph
+    for (Int32 i = 0; i < node.pinCount(); ++i)
+        if (const ApiNode* input = node.connectedNodeIx(i); input && input->graphOwned()) return false;
+    return node.getPinFloat3(Pin::diffuse) == Lumora::Float3{0.8F, 0.8F, 0.8F};
+}
+
 void MatConverter::createMaterials(const Lumora::ApiNodeGraph& scene) {
     if (document) origin = document->GetDocumentPath().GetString();
     const UndoStep step(document);
     Lumora::ApiNodeArray all;
     scene.findNodes(NodeType::anyType, all, true);
-    // The one of objects without material has no name, and parts of other materials are called by their place.
+    // Parts of other materials are called by their place.
     for (ApiNode* node : all)
-        if (getMaterialClass(node->type()) && !node->name().empty() && !node->name().starts_with("<mat:") &&
-            !isInStack(*node))
+        if (getMaterialClass(node->type()) && !node->name().starts_with("<mat:") && !isInStack(*node) &&
+            !isStandIn(*node))
             createMaterialFromNode(node);
     EventAdd();
 }

@@ -10,6 +10,7 @@
 #include "core/numberText.h"
 #include "core/objects/objectSettings.h"
 #include "core/updates.h"
+#include "materials/matManager.h"
 #include "materials/toEngine/nodeTranslation.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/lights/shaderInput.h"
@@ -221,7 +222,7 @@ private:
         ApiNodeGraph* graph = record.material.graph;
         if (!isItemInGraph(record.graph, graph)) {
             graph = ApiNodeGraph::create(Lumora::graphType::standard, record.graph);
-            graph->setName("lghMatNG");
+            graph->setName(kLightMaterialGraph);
             record.material.graph = graph;
             ApiNode* made = ApiNode::create(NodeType::materialOutput, graph, false);
             made->connectTo(Pin::input, ApiNode::create(NodeType::diffuseMaterial, graph, true));

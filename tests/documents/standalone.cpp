@@ -9,8 +9,10 @@
 #include "lumora.h"
 #include "tests/support/host.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <set>
 
 using StandaloneTest = ModuleTest;
 namespace fs = std::filesystem;
@@ -106,6 +108,48 @@ TEST_F(StandaloneTest, MaterialsOfASceneFileComeIntoTheDocument) {
     EXPECT_EQ(getShader(loaded, kAlbedo), marble);
 }
 
+// Whether the document or the engine's own program left them without a name. Nothing else of the scene is a material.
+TEST_F(StandaloneTest, MaterialsWithoutANameGetOne) {
+    constexpr Int32 kAlbedo = 2515;
+    const Vector red(1, 0, 0), blue(0, 0, 1);
+    BaseDocument* document = BaseDocument::Alloc();
+    InsertDocument(document);
+    SetActiveDocument(document);
+    BaseMaterial* material = BaseMaterial::Alloc(pluginId::LumoraMaterial);
+    material->SetName("");
+    material->SetParameter(kAlbedo, red);
+    document->InsertMaterial(material);
+    BaseObject* light = BaseObject::Alloc(objectType::light);
+    light->SetParameter(lightParam::type, Int32(lightType::area));
+    for (BaseObject* object : {light, BaseObject::Alloc(objectType::cube), BaseObject::Alloc(objectType::sphere)})
+        document->InsertObject(object);
+    static_cast<TextureTag*>(document->GetFirstObject()->MakeTag(tagType::texture))->SetMaterial(material);
+    liveController->initLumoraLive();
+    const Filename file = GeGetC4DPath(hostFolder::preferencesFolder) + "nameless.lms";
+    answerFile(file);
+    answerYesNo(false);
+    exportStandaloneScene("lms");
+    auto* made =
+        Lumora::ApiNode::create(Lumora::NodeType::diffuseMaterial, Lumora::ApiProjectManager::rootNodeGraph(), true);
+    made->setPinValue(Lumora::Pin::diffuse, Lumora::Float3{0, 0, 1});
+    ASSERT_TRUE(Lumora::ApiProjectManager::saveProjectAs(file.GetString().ToUtf8().c_str()));
+
+    document = BaseDocument::Alloc();
+    InsertDocument(document);
+    SetActiveDocument(document);
+    answerFile(file);
+    loadStandaloneScene();
+    std::string colors;
+    std::set<std::string> names;
+    for (const BaseMaterial* each = document->GetFirstMaterial(); each; each = each->GetNext()) {
+        EXPECT_TRUE(!each->GetName().IsEmpty() && names.insert(each->GetName().ToUtf8()).second);
+        const Vector color = getPrmVector(each, kAlbedo, {});
+        colors += color == red ? 'r' : color == blue ? 'b' : '-';
+    }
+    std::ranges::sort(colors);
+    EXPECT_EQ(colors, "br");
+}
+
 // The engine's folder for what packages bring is emptied some day.
 TEST_F(StandaloneTest, ImagesOfAPackageStayWithItsMaterials) {
     constexpr Int32 kAlbedo = 2517, kFile = 1100;
@@ -146,4 +190,13 @@ TEST_F(StandaloneTest, ImagesOfAPackageStayWithItsMaterials) {
     const String kept = getPrmString(texture, kFile);
     EXPECT_TRUE(kept.StartsWith(String(home.path) + "/tex/")) << kept.ToUtf8();
     EXPECT_TRUE(fs::exists(kept.ToUtf8()));
+
+    const std::string own = home.path + "/plain.png"; // it stays there, also when the engine has no such folder
+    plain->SetParameter(kFile, String(own));
+    setenv("TMPDIR", (home.path + "/gone").c_str(), true);
+    ASSERT_TRUE(Lumora::ApiInfo::unpackedFolder().empty());
+    answerFile(folder + "stone.ivex");
+    loadStandaloneScene();
+    EXPECT_EQ(getPrmString(plain, kFile), String(own));
+    EXPECT_FALSE(fs::exists(home.path + "/tex" + own));
 }

@@ -216,6 +216,10 @@ TEST_F(ShaderTranslation, TransformsFollowTheirNumbersAndTheirReference) {
     EXPECT_EQ(place->getFloat3(Attribute::translation), (Lumora::Float3{1, 0, -0.5F}));
     EXPECT_EQ(place->getFloat3(Attribute::scale), (Lumora::Float3{2, 3, 2}));
     EXPECT_TRUE(record.flags & MatRecord::tracksObjects);
+    set(projection, 1360, 3); // a thrown picture has the scale that was set, also when that is 1
+    EXPECT_EQ(translate(projection)->connectedNode(Pin::transform)->getFloat3(Attribute::scale),
+              (Lumora::Float3{1, 3, 1}));
+    set(projection, 1360, 0);
 
     auto* group = BaseObject::Alloc(objectType::null); // what turns the group turns the texture
     document->InsertObject(group);

@@ -127,6 +127,47 @@ TEST_F(Stacks, LieAsTheirTagsAndCamerasAreTurned) {
     expectSame(row(), straight);
 }
 
+// Whoever looks from where a picture is thrown sees all of it, upright.
+TEST_F(Stacks, ThrownPicturesFillTheViewOfTheirCamera) {
+    constexpr Int32 kCell = kSize / 4;
+    const std::string cells = "rggb"
+                              "bgrr"
+                              "grbb"
+                              "brgr";
+    const TestHome home;
+    const Filename file((home.path + "/cells.png").c_str());
+    const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
+    picture->Init(kSize, kSize);
+    for (Int32 y = 0; y < kSize; ++y)
+        for (Int32 x = 0; x < kSize; ++x) {
+            const char color = cells[std::size_t(y / kCell * 4 + x / kCell)];
+            picture->SetPixel(x, y, 255 * (color == 'r'), 255 * (color == 'g'), 255 * (color == 'b'));
+        }
+    picture->Save(file, fileFormat::FILTER_PNG, nullptr, 0);
+    BaseMaterial *plain = addMaterial(), *decal = addMaterial();
+    addImageTextureToLink(decal, nodes::universalMaterial::albedoLink, file.GetString());
+    addFloatTextureToLink(decal, nodes::universalMaterial::opacityLink, 1);
+    for (const Int32 side : {primitiveParam::planeWidth, primitiveParam::planeHeight}) wall->SetParameter(side, 2000.0);
+    cover(plain, textureProjection::uvw);
+    cover(decal, textureProjection::camera)->SetParameter(textureTagParam::camera, BaseLink(camera));
+    for (const Vector& aim : {Vector(), Vector(0.5, 0.3, 0), Vector(0.5, 0.3, 0.6)}) {
+        SCOPED_TRACE("heading " + std::to_string(aim.x) + ", bank " + std::to_string(aim.z));
+        camera->SetRelRot(aim);
+        send();
+        const EnginePicture seen = render();
+        std::string shown;
+        for (std::uint32_t y = kCell / 2; y < kSize; y += kCell)
+            for (std::uint32_t x = kCell / 2; x < kSize; x += kCell) {
+                const Lumora::Float3& c = seen.at(x, y);
+                shown += c.x > 2 * std::max(c.y, c.z)   ? 'r'
+                         : c.y > 2 * std::max(c.x, c.z) ? 'g'
+                         : c.z > 2 * std::max(c.x, c.y) ? 'b'
+                                                        : '-';
+            }
+        EXPECT_EQ(shown, cells);
+    }
+}
+
 // Materials in a mix lie where its tag puts them, also below a decal that has the mesh's coordinates.
 TEST_F(Stacks, KeepTheTilesOfTheMixBelow) {
     BaseMaterial *mix = BaseMaterial::Alloc(pluginId::LumoraMixMaterial), *clear = addMaterial();

@@ -54,7 +54,8 @@ private:
     Package package;
 };
 
-// Of the files that packages brought and this machine lacks. Each content has a folder of its own below.
+// Of the files that packages brought and this machine lacks. Each content has a folder of its own below. Empty
+// on a machine without a folder for passing files: then none are unpacked.
 std::filesystem::path unpackedFolder();
 // Files that its nodes name go along where asked for.
 bool writePackage(const char* path, const Package& package, bool withFiles);

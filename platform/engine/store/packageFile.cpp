@@ -315,7 +315,7 @@ void removeOldFiles() {
 // Where the content lies then.
 std::string unpackFile(const std::string& name, const std::vector<char>& content) {
     const std::string bare = name.substr(name.find_last_of("/\\") + 1);
-    if (bare.empty() || bare == "." || bare == "..") return name;
+    if (bare.empty() || bare == "." || bare == ".." || unpackedFolder().empty()) return name;
     Checksum checksum;
     checksum.add(content.data(), content.size());
     std::error_code error;
@@ -416,7 +416,8 @@ Package read(Reader& in) {
 
 std::filesystem::path unpackedFolder() {
     std::error_code error;
-    return std::filesystem::temp_directory_path(error) / "lumora-packages";
+    const std::filesystem::path passing = std::filesystem::temp_directory_path(error);
+    return passing.empty() ? passing : passing / "lumora-packages";
 }
 
 bool writePackage(const char* path, const Package& package, bool withFiles) {

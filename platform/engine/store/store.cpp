@@ -202,6 +202,11 @@ NodeRecord* Store::createInternal(NodeRecord& owner, std::size_t input, const No
     node->pinIndex = std::uint32_t(input);
     connect(owner, input, node);
     if (fill) configure(*node);
+    if (owner.type->type == NodeType::perspectiveProjection && type.type == NodeType::transformValue) {
+        // Until somebody writes a scale, a thrown picture is twice as big, and on its head.
+        assign(*node, Attribute::scale, makeNumbers(std::vector{-2.F, -2.F, 1.F}));
+        apply(*node);
+    }
     return node;
 }
 
