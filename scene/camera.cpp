@@ -273,11 +273,10 @@ private:
         write(Pin::farClipDepth, getFarClip());
         write(Pin::focalDepth, focus * sceneScale);
         if (node->type() == NodeType::bakingCamera) {
-            const auto writeVector = [&](Pin pin, const Vector& v) { write(pin, Vector(v.x, v.y, -v.z)); };
-            writeVector(Pin::position, getPrmVector(tag, bakingPosition, {}) * sceneScale);
+            write(Pin::position, toEngineAxes(getPrmVector(tag, bakingPosition, {}) * sceneScale));
             const BakedRegion region = readBakedRegion(document, tag);
-            writeVector(Pin::lowestCorner, region.lowest);
-            writeVector(Pin::regionSize, region.size);
+            write(Pin::lowestCorner, toEngineAxes(region.lowest));
+            write(Pin::regionSize, toEngineAxes(region.size));
         }
     }
 

@@ -124,7 +124,7 @@ TEST_F(StandaloneTest, MaterialsWithoutANameGetOne) {
     for (BaseObject* object : {light, BaseObject::Alloc(objectType::cube), BaseObject::Alloc(objectType::sphere)})
         document->InsertObject(object);
     static_cast<TextureTag*>(document->GetFirstObject()->MakeTag(tagType::texture))->SetMaterial(material);
-    liveController->initLumoraLive();
+    initLumoraLive();
     const Filename file = GeGetC4DPath(hostFolder::preferencesFolder) + "nameless.lms";
     answerFile(file);
     answerYesNo(false);
