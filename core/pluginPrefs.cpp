@@ -3,7 +3,7 @@
 #include "core/log.h"
 #include "core/options.h"
 
-std::unique_ptr<PluginPrefs> pluginPrefs;
+Kept<PluginPrefs> pluginPrefs;
 
 // Entries that are no plain options.
 enum : Int32 { firstTexturePath = 100, searchOptionsEntry = 130, ocioOptionsEntry = 131 };
@@ -31,22 +31,22 @@ static Bool readStored(BaseContainer& data) {
            file.ReadContainer(data);
 }
 
-Bool readPluginPrefs(PluginPrefs* prefs) {
+Bool readPluginPrefs(PluginPrefs& prefs) {
     BaseContainer data;
-    if (!prefs || !readStored(data)) return false;
-    setting::read(optionRows(), *prefs, data);
+    if (!readStored(data)) return false;
+    setting::read(optionRows(), prefs, data);
     for (Int32 i = 0; i < PluginPrefs::kTexturePathCount; ++i)
-        prefs->texturePaths[i] = data.GetString(firstTexturePath + i);
-    prefs->nodeSearchOptions = data.GetContainer(searchOptionsEntry);
-    prefs->ocioOptions = data.GetContainer(ocioOptionsEntry);
+        prefs.texturePaths[i] = data.GetString(firstTexturePath + i);
+    prefs.nodeSearchOptions = data.GetContainer(searchOptionsEntry);
+    prefs.ocioOptions = data.GetContainer(ocioOptionsEntry);
 
     constexpr Int32 kBrighterIcons = 2, kSamples = 32, kRefreshMs = 50;
-    prefs->compareView = false;
-    prefs->previewMode = 0;
-    if (prefs->iconStyle == 0) prefs->iconStyle = kBrighterIcons;
-    if (prefs->previewSamples <= 0) prefs->previewSamples = kSamples;
-    if (prefs->glSamples <= 0) prefs->glSamples = kSamples;
-    if (prefs->liveRefreshMs <= 0) prefs->liveRefreshMs = kRefreshMs; // without a timer the viewer shows nothing
+    prefs.compareView = false;
+    prefs.previewMode = 0;
+    if (prefs.iconStyle == 0) prefs.iconStyle = kBrighterIcons;
+    if (prefs.previewSamples <= 0) prefs.previewSamples = kSamples;
+    if (prefs.glSamples <= 0) prefs.glSamples = kSamples;
+    if (prefs.liveRefreshMs <= 0) prefs.liveRefreshMs = kRefreshMs; // without a timer the viewer shows nothing
     return true;
 }
 
@@ -61,14 +61,13 @@ static Bool writePreferenceFile(const BaseContainer& data) {
     return false;
 }
 
-Bool writePluginPrefs(PluginPrefs* prefs) {
-    if (!prefs) return false;
+Bool writePluginPrefs(PluginPrefs& prefs) {
     BaseContainer data;
-    setting::write(optionRows(), *prefs, data);
-    data.SetContainer(searchOptionsEntry, prefs->nodeSearchOptions);
-    data.SetContainer(ocioOptionsEntry, prefs->ocioOptions);
+    setting::write(optionRows(), prefs, data);
+    data.SetContainer(searchOptionsEntry, prefs.nodeSearchOptions);
+    data.SetContainer(ocioOptionsEntry, prefs.ocioOptions);
     for (Int32 i = 0; i < PluginPrefs::kTexturePathCount; ++i)
-        data.SetString(firstTexturePath + i, prefs->texturePaths[i]);
+        data.SetString(firstTexturePath + i, prefs.texturePaths[i]);
 
     // The host's store is what the next start reads, so it follows even when the file cannot be written.
     const Bool inFile = writePreferenceFile(data);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "c4d.h"
+#include "core/kept.h"
 
 #include <array>
 #include <atomic>
@@ -81,12 +82,12 @@ enum OcioOption : Int32 {
     ocioAutomatic = 7, // the intermediate colour space is guessed
 };
 
-extern std::unique_ptr<PluginPrefs> pluginPrefs;
+extern Kept<PluginPrefs> pluginPrefs;
 
 // From and to the host's store for plug-ins; writing also updates the preference file. Reading false: nothing is
 // stored.
-Bool readPluginPrefs(PluginPrefs* prefs);
-Bool writePluginPrefs(PluginPrefs* prefs);
+Bool readPluginPrefs(PluginPrefs& prefs);
+Bool writePluginPrefs(PluginPrefs& prefs);
 
 // Switches of the engine's own preferences.
 Bool getAppPreference352(); // ray tracing in hardware

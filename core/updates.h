@@ -45,7 +45,7 @@ void checkASyncUpdates();
 
 // ======== What those below ask of scene/
 void initLumoraLive(); // starts the engine when it does not run; see engineStarted
-void updateCamera(Settings* settings, Bool full);
+void updateCamera(Settings& settings, Bool full);
 // Of a package, at the time of the object's document; null: it cannot be read.
 Lumora::ApiRootNodeGraph* loadIvexGraph(BaseObject* object, const Filename& path);
 

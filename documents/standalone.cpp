@@ -46,7 +46,7 @@ void sendForFile() {
 
 ApiNodeGraph* findGraphOf(const BaseMaterial* material) {
     ApiNodeGraph* root = ApiProjectManager::rootNodeGraph();
-    if (!root || !material || !matMngr) return root;
+    if (!root || !material) return root;
     root->deleteUnconnectedItems();
     const MatRecord* record = matMngr->findRecord(material);
     return record && record->graph && isItemInGraph(root, record->graph) ? record->graph : root;

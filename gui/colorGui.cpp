@@ -98,7 +98,7 @@ void LumoraColorGui::setMode(Int32 newMode) {
     mode = newMode;
     setChannels(color);
     pluginPrefs->colorInputMode = mode;
-    writePluginPrefs(pluginPrefs.get());
+    writePluginPrefs(*pluginPrefs);
     showValues();
 }
 

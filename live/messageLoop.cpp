@@ -106,7 +106,7 @@ Bool startRender(lumoraLive& live, Value intoViewport, Value keepSize) {
     const EngineClaim claim = live.claimForUser();
     BaseDocument* document = GetActiveDocument();
     if (isTracing())
-        logPrint("sendThread:" + String::PointerToString(updatePacer.get()) +
+        logPrint("sendThread:" + String::PointerToString(&*updatePacer) +
                  " animRendering:" + numberText(getEngineOwner() == EngineOwner::finalFrames) +
                  " initOk:" + numberText(engineStarted.load()));
     if (!claim.isOutermost() || !engineStarted || !document) return true;
@@ -198,7 +198,7 @@ Bool setKernel(lumoraLive&, Value kernel, Value channel) {
     liveSettings->applyKernelParams();
     liveSettings->ApplyCImager();
     liveSettings->applyPostProcessing();
-    updateCamera(liveSettings.get(), false);
+    updateCamera(*liveSettings, false);
     requestApiUpdate("MSG_KERNELCHANGED");
     return true;
 }

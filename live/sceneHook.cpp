@@ -82,7 +82,7 @@ std::optional<Bool> serveDocumentInfo(const DocumentInfoData& info) {
         processPasteMessages(info, active);
         return true;
     case infoCopy:
-        if (matMngr) matMngr->stampMaterialAddresses();
+        matMngr->stampMaterialAddresses();
         processCopyMessages(info, active);
         return true;
     default:
@@ -111,7 +111,7 @@ Bool LiveSceneHook::Message(BaseList2D* node, Int32 type, void* data) {
             if (const auto answer = serveDocumentInfo(info)) return *answer;
             if (isTracing()) traceDocumentInfo(node, info);
         } else if (type == kDocumentSaved) {
-            if (matMngr) matMngr->stampMaterialAddresses();
+            matMngr->stampMaterialAddresses();
         } else if (isTracing() && type != kTooOften) {
             logPrint("Message type:" + numberText(type) + " data:" + addressOf(data));
         }
@@ -150,7 +150,7 @@ void LiveSceneHook::drawImage(BaseDraw& view) {
 
 Bool LiveSceneHook::Draw(BaseList2D* node, BaseDocument* document, BaseDraw* view, BaseDrawHelp* help,
                          BaseThread* thread, Int32 passes) {
-    if (!node || !document || !view || !help || !thread || !liveController || !pluginPrefs || !engineScene) return true;
+    if (!node || !document || !view || !help || !thread || !liveController) return true;
     if (moduleClosing || isEngineLent()) return true;
     if (!lastHookView) lastHookView = view;
     const Float refresh = pluginPrefs->viewportRenderRefresh;

@@ -61,7 +61,7 @@ Int32 followLights(BaseDocument* sent) {
 
 Int32 followCamera(BaseDocument* sent) {
     if (!checkCameraUpdates(sent)) return 0;
-    updateCamera(liveSettings.get(), false);
+    updateCamera(*liveSettings, false);
     if (engineScene->needsOtherMoments(sent, shutterSettings->ofObjects)) pendingUpdateFlags |= updateOfObjects;
     return cameraMoved;
 }

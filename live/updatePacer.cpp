@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-std::unique_ptr<UpdatePacer> updatePacer;
+Kept<UpdatePacer> updatePacer;
 
 namespace {
 

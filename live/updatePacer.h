@@ -3,6 +3,7 @@
 #pragma once
 
 #include "c4d.h"
+#include "core/kept.h"
 
 #include <atomic>
 #include <memory>
@@ -17,4 +18,4 @@ public:
     void stop() { running = false; }
 };
 
-extern std::unique_ptr<UpdatePacer> updatePacer;
+extern Kept<UpdatePacer> updatePacer;

@@ -21,7 +21,7 @@
 
 using Lumora::ApiItem, Lumora::ApiNode, Lumora::ApiNodeGraph, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
-std::unique_ptr<MatManager> matMngr, prevMatMngr, lghtMatMngr;
+Kept<MatManager> matMngr, prevMatMngr, lghtMatMngr;
 
 // ---- Life
 

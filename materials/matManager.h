@@ -2,6 +2,7 @@
 // convertMat for each; after edits checkAndUpdate does it all.
 #pragma once
 
+#include "core/kept.h"
 #include "materials/matRecord.h"
 
 #include <atomic>
@@ -106,9 +107,9 @@ public:
     Bool changeMaterialType(BaseMaterial* material, MatRecord& record); // true: geometry was connected anew
 };
 
-extern std::unique_ptr<MatManager> matMngr;     // the scene
-extern std::unique_ptr<MatManager> prevMatMngr; // previews
-extern std::unique_ptr<MatManager> lghtMatMngr; // textures of lights
+extern Kept<MatManager> matMngr;     // the scene
+extern Kept<MatManager> prevMatMngr; // previews
+extern Kept<MatManager> lghtMatMngr; // textures of lights
 
 constexpr const char* kLightMaterialGraph = "lghMatNG"; // what area lights are made of
 

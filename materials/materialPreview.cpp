@@ -66,9 +66,9 @@ Bool MakePreview(Lumora::ApiNode* node, BaseBitmap* bitmap, Int32 previewType, I
 
     if (deviceManager->AllDevicesOff()) deviceManager->followChoice();
 
-    if (samples <= 0 && pluginPrefs) samples = pluginPrefs->previewSamples;
+    if (samples <= 0) samples = pluginPrefs->previewSamples;
     if (samples <= 0) samples = kDefaultSamples;
-    const Float size = pluginPrefs && pluginPrefs->previewSize > 0 ? pluginPrefs->previewSize : kDefaultObjectSize;
+    const Float size = pluginPrefs->previewSize > 0 ? pluginPrefs->previewSize : kDefaultObjectSize;
     writeLog(LOG_MAT, false, " size=" + numberText(width) + "*" + numberText(height));
 
     std::vector<Float32> pixels(std::size_t(width) * std::size_t(height) * 4);
@@ -91,7 +91,7 @@ Bool isEngineReady() {
 }
 
 Bool isEngineBusy() {
-    return !engineStarted || !isEngineFree() || !matMngr || matMngr->busy;
+    return !engineStarted || !isEngineFree() || matMngr->busy;
 }
 
 // ---- Materials
@@ -127,11 +127,11 @@ Bool createApiMatForPreview(MatManager& manager, BaseDocument* document, BaseMat
     constexpr Int32 kDefaultPreviewSamples = 32;
     if (!document || !material || !bitmap || !liveController) return false;
     const auto refuseForNow = [&] {
-        if (order.viewport && matPreviewThread) matPreviewThread->askAgain(material);
+        if (order.viewport) matPreviewThread->askAgain(material);
         return false;
     };
     if (apiUpdateRunning) return refuseForNow();
-    BaseMaterial* source = order.threaded && matPreviewThread ? getSourceMaterial(material) : nullptr;
+    BaseMaterial* source = order.threaded ? getSourceMaterial(material) : nullptr;
     if (source) {
         if (const auto known =
                 matPreviewThread->findRequest(source, getPreviewDirtySum(*source), order.viewport, bitmap->GetBw())) {

@@ -15,7 +15,7 @@
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::Pin;
 
-std::unique_ptr<MoGraphCache> moGraphCache;
+Kept<MoGraphCache> moGraphCache;
 
 std::vector<Vector> readCloneColors(BaseObject* cloner, Bool withHidden) {
     BaseTag* tag = cloner->GetTag(tagType::ID_MOTAGDATA);
@@ -84,7 +84,7 @@ constexpr std::span<const Int32> kColorShaders = std::span(kCloneShaders).first(
 
 Bool shows(const BaseObject* cloner, std::span<const Int32> shaders) {
     std::vector<BaseMaterial*> materials;
-    if (matMngr) collectMaterials(cloner, materials);
+    collectMaterials(cloner, materials);
     return std::ranges::any_of(materials, [&](BaseMaterial* material) {
         std::vector<BaseList2D*> linked;
         collectLinkedNodes(linked, material, 0);
@@ -151,7 +151,6 @@ const MoGraphCache::Cloner* MoGraphCache::find(const BaseObject* object) const {
 }
 
 void MoGraphCache::updateCloneTextures(Int32 linearWorkflow) {
-    if (!matMngr) return;
     updateInstanceColors(*matMngr);
     const Bool wereShown = std::exchange(areColorsShown, !cloners.empty());
     if (!wereShown && cloners.empty()) return;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "c4d.h"
+#include "core/kept.h"
 #include "lumora.h"
 
 #include <array>
@@ -46,4 +47,4 @@ private:
 std::vector<Vector> readCloneColors(BaseObject* cloner, Bool withHidden = true); // black for hidden ones
 std::vector<Vector> readScatteredColors(BaseObject* scatter);                    // empty: no effector colours them
 
-extern std::unique_ptr<MoGraphCache> moGraphCache;
+extern Kept<MoGraphCache> moGraphCache;

@@ -14,7 +14,7 @@
 #include <algorithm>
 
 std::atomic<Float64> previewHoldUntil = 0;
-std::unique_ptr<MatPreviewThread> matPreviewThread;
+Kept<MatPreviewThread> matPreviewThread;
 
 namespace {
 

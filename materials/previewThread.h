@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/engine/engineGraph.h"
+#include "core/kept.h"
 
 #include <atomic>
 #include <memory>
@@ -61,4 +62,4 @@ private:
     std::vector<BaseLink> missed; // materials that are told to ask again
 };
 
-extern std::unique_ptr<MatPreviewThread> matPreviewThread;
+extern Kept<MatPreviewThread> matPreviewThread;

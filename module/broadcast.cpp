@@ -20,7 +20,7 @@ void reportState(ExternalCallback callback) {
     if (!callback) return;
     BaseContainer state;
     state.SetInt32(renderStateEntry, liveController->getRenderState());
-    if (liveSettings) state.SetInt32(versionEntry, kModuleVersion);
+    state.SetInt32(versionEntry, kModuleVersion);
     callback(stateMessage, &state);
 }
 

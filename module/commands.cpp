@@ -95,10 +95,8 @@ Bool checkUpdate() {
 }
 
 Bool readSettings() {
-    if (liveSettings) {
-        liveSettings->readPrmsFrScn(true);
-        liveSettings->applyKernelParams();
-    }
+    liveSettings->readPrmsFrScn(true);
+    liveSettings->applyKernelParams();
     return true;
 }
 

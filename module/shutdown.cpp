@@ -60,43 +60,19 @@ void closeWindows() {
 
 void stopThreads() {
     writeLog(LOG_RENDER, true, "Stopping threads");
-    if (updatePacer) {
-        updatePacer->stop();
-        updatePacer->End(); // waits: an update or a preview can take seconds
-    }
-    if (matPreviewThread) {
-        matPreviewThread->running = false;
-        matPreviewThread->End();
-    }
+    updatePacer->stop();
+    updatePacer->End(); // waits: an update or a preview can take seconds
+    matPreviewThread->running = false;
+    matPreviewThread->End();
     writeLog(LOG_RENDER, false, " [OK]\n");
 }
 
 void clearScene() {
     motionProcessor->clear();
-    if (engineScene) engineScene->unlinkObjects();
+    engineScene->unlinkObjects();
     clearGraphCache();
     dropPackages();
-    if (lightCollector) lightCollector->clear();
-    envLinker = nullptr;
-    envLinker2 = nullptr;
-}
-
-void freeSingletons() {
-    updatePacer = nullptr;
-    engineScene = nullptr;
-    matPreviewThread = nullptr;
-    matMngr = nullptr;
-    prevMatMngr = nullptr;
-    pluginPrefs = nullptr;
-    lghtMatMngr = nullptr;
-    meshCollector = nullptr;
-    animManagerRef = nullptr;
-    hairManager = nullptr;
-    moGraphCache = nullptr;
-    lightCollector = nullptr;
-    instanceCollector = nullptr;
-    liveSettings = nullptr;
-    imageManager = nullptr;
+    lightCollector->clear();
 }
 
 } // namespace
@@ -123,12 +99,11 @@ void lumoraLive::closeAll() {
     cancelExport = true;
     GePrint("CLOSE ALL");
 
-    if (pluginPrefs) writePluginPrefs(pluginPrefs.get());
+    writePluginPrefs(*pluginPrefs);
     // Windows and threads first: they use what goes after them.
     closeWindows();
     stopThreads();
     clearScene();
-    freeSingletons();
     KeptBase::emptyAll();
 
     closeAllRunning = false;

@@ -105,27 +105,8 @@ void registerMainLoop() {
         logPrint("Register MESSAGEPLUGIN ERROR!!!!");
 }
 
-void makeSingletons() {
-    matMngr = std::make_unique<MatManager>();
-    prevMatMngr = std::make_unique<MatManager>();
-    prevMatMngr->isPreviewManager = true;
-    lghtMatMngr = std::make_unique<MatManager>();
-    engineScene = std::make_unique<EngineScene>();
-    meshCollector = std::make_unique<MeshCollector>();
-    lightCollector = std::make_unique<LightCollector>();
-    hairManager = std::make_unique<HairManager>();
-    liveSettings = std::make_unique<Settings>();
-    liveSettings->resetDefaults(); // new video posts start with them
-    imageManager = std::make_unique<ImageManager>();
-    moGraphCache = std::make_unique<MoGraphCache>();
-    instanceCollector = std::make_unique<InstanceCollector>();
-}
-
-template <class Thread>
-void start(std::unique_ptr<Thread>& thread) {
-    if (thread) return;
-    thread = std::make_unique<Thread>();
-    thread->Start(threadMode::asynchronous, threadPriority::lowestPriority);
+void start(C4DThread& thread) {
+    thread.Start(threadMode::asynchronous, threadPriority::lowestPriority);
 }
 
 } // namespace
@@ -136,19 +117,18 @@ Bool registerLumoraLive() {
     makeController();
     logSystem();
     stampVersion();
-    pluginPrefs = std::make_unique<PluginPrefs>();
-    readPluginPrefs(pluginPrefs.get());
+    readPluginPrefs(*pluginPrefs);
     setTextureFolders(pluginPrefs->texturePaths);
     registerControllerCommands();
     registerMainLoop();
     RegisterCommands();
-    makeSingletons();
-    start(updatePacer);
-    start(matPreviewThread);
+    prevMatMngr->isPreviewManager = true;
+    liveSettings->resetDefaults(); // new video posts start with them
+    start(*updatePacer);
+    start(*matPreviewThread);
 
     LoadOslScripts();
     LoadCustomLuts();
     buildNodeCatalog(oslScripts->files, oslScripts->categories);
-    animManagerRef = std::make_unique<cAnimManager>();
     return true;
 }

@@ -53,7 +53,7 @@ BaseList2D* findGraphNode(BaseList2D* node) {
 NodeEditorDialog::NodeEditorDialog() : canvas(std::make_unique<NodeGraphArea>()) {}
 
 NodeEditorDialog::~NodeEditorDialog() {
-    if (animManagerRef && animManagerRef->owner == this) animManagerRef->owner = nullptr;
+    if (animManagerRef->owner == this) animManagerRef->owner = nullptr;
 }
 
 // ---- Layout
@@ -78,7 +78,7 @@ Bool NodeEditorDialog::CreateLayout() {
     weights.SetInt32(2001, kCanvasShare);
     weights.SetInt32(2002, 100 - kCanvasShare);
     GroupWeightsLoad(kViews, weights);
-    if (animManagerRef) animManagerRef->owner = this;
+    animManagerRef->owner = this;
     updateMenuChecks();
     SetTimer(kRestingTimer);
     if (!followActiveDocument()) updateControls();
@@ -311,8 +311,8 @@ Int32 NodeEditorDialog::Message(const BaseContainer& message, BaseContainer& res
 }
 
 void NodeEditorDialog::Timer(const BaseContainer&) {
-    if (animManagerRef) animManagerRef->update();
-    if (canvas->view.zoom > previewZoom && !(animManagerRef && animManagerRef->find(&canvas->view.zoom))) {
+    animManagerRef->update();
+    if (canvas->view.zoom > previewZoom && !animManagerRef->find(&canvas->view.zoom)) {
         previewZoom = canvas->view.zoom;
         canvas->previewAllBoxes();
     }

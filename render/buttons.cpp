@@ -293,7 +293,7 @@ LumoraVpRenderer::LumoraVpRenderer()
           {{helpButton, kHelp, kLarge}, {outputHelpButton, kHelp, kSmall}, {passHelpButton, kHelp, kSmall}}) {}
 
 Bool LumoraVpRenderer::Message(BaseList2D* node, Int32 type, void* data) {
-    if (!node || !liveController || !liveSettings) return false;
+    if (!node || !liveController) return false;
     pictures.answerMessage(type, data);
     if (type != nodeMessage::MSG_DESCRIPTION_COMMAND || !data) return true;
     return press(static_cast<BaseVideoPost*>(node), getDescCommandId(data));

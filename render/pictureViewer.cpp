@@ -137,7 +137,7 @@ Bool FrameSend::sendChanges(Float64 frame, Bool updateEngine) {
     if (isCancelled()) return false;
 
     times->scene.restart();
-    updateCamera(&settings, true);
+    updateCamera(settings, true);
     checkOtherUpdates(document);
     logStatus("Check Object Updates....");
     if (engineScene->checkObjects(document, false, shutterSettings->ofObjects))
@@ -251,7 +251,7 @@ Bool startVpRender(BaseDocument* document, const BaseContainer* videoPost, Video
     constexpr Int32 kMostItems = 15000; // above it, updates that come with new documents cost more than a send
     if (logMask & LOG_RENDER) writeLog(LOG_RENDER, true, "startVpRender(.....)\n");
     sequence->document = document;
-    if (!document || !engineScene) return false;
+    if (!document) return false;
     vpCallRecord = call;
     liveController->setRenderState(stateIdle);
 

@@ -37,10 +37,8 @@ LumoraVpRenderer::~LumoraVpRenderer() = default;
 
 Bool LumoraVpRenderer::Init(BaseList2D* node) {
     BaseContainer& options = *node->GetDataInstance();
-    if (liveSettings) {
-        liveSettings->writeDefaults(options);
-        setting::writeInit(setting::passOptions, *liveSettings, options);
-    }
+    liveSettings->writeDefaults(options);
+    setting::writeInit(setting::passOptions, *liveSettings, options);
     for (const Start& start : kStartValues) {
         if (start.type == Start::flag)
             options.SetBool(start.id, start.value != 0);

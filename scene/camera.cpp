@@ -339,14 +339,14 @@ private:
 
 } // namespace
 
-void updateCamera(Settings* settings, Bool full) {
+void updateCamera(Settings& settings, Bool full) {
     writeLog(LOG_RENDER, true, "updateCamera()\n");
     cameraImagerOverride = cameraPostOverride = false;
     BaseDocument* document = engineContent->document;
     ApiNode* target = engineContent->renderTarget;
     if (!engineStarted || !document || !target) return;
     if (const BaseObject* view = getRenderCamera(document))
-        CameraUpdate(*document, *target, *view, settings ? *settings : *liveSettings, full).run();
+        CameraUpdate(*document, *target, *view, settings, full).run();
 }
 
 void readMotionBlurSettings(const BaseObject* view) {

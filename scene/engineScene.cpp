@@ -4,7 +4,7 @@
 #include "scene/motion/shutterSamples.h"
 #include "scene/particles/hairManager.h"
 
-std::unique_ptr<EngineScene> engineScene;
+Kept<EngineScene> engineScene;
 
 void EngineScene::resetGroups() {
     pendingChanges = objectsChanged | instancesReplaced;
@@ -36,7 +36,7 @@ Int32 EngineScene::countTriangles() const {
 }
 
 Bool findParticleNode(const BaseObject* object, Lumora::ApiNode*& node) {
-    const ParticleRecord* record = engineScene ? engineScene->particleManager.findByObject(object) : nullptr;
+    const ParticleRecord* record = engineScene->particleManager.findByObject(object);
     if (record) node = record->outputNode;
     return record != nullptr;
 }

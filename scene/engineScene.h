@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/elapsedTimer.h"
+#include "core/kept.h"
 #include "core/updates.h"
 #include "scene/objectLinker.h"
 #include "scene/particles/particleManager.h"
@@ -64,4 +65,4 @@ private:
     std::optional<UInt64> mergedObjects;  // that the engine has in one mesh; none before the first
 };
 
-extern std::unique_ptr<EngineScene> engineScene;
+extern Kept<EngineScene> engineScene;

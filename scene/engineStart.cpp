@@ -10,7 +10,6 @@
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
-#include "scene/lights/environmentLinker.h"
 #include "scene/statistics.h"
 #include "settings/colorManagement.h"
 
@@ -92,12 +91,9 @@ void initLumoraLive() {
         if (isNew) engineStarted = startEngine();
         if (!engineStarted) return logPrint("Initialization error!!!!");
         if (isNew) EventAdd(); // clones may stand where a pattern says, which the engine draws
-        if (isNew) SpecialEventAdd(privateMessage::refreshToolbars);
         Lumora::ApiLogManager::registerLogCallbackProc(engineLogCallback);
         deviceManager->readDeviceSettings();
         logDevices();
-        for (auto* linker : {&envLinker, &envLinker2})
-            if (!*linker) *linker = std::make_unique<EnvironmentLinker>();
     }
     logRenderStatistics(memoryFigures);
 }

@@ -46,7 +46,7 @@ Bool drawShader(BaseMaterial* material, BaseShader* shader, BaseBitmap& bitmap) 
                             .colorTransform = isLinear ? colorCode::linearToSrgb : colorCode::colorUnchanged};
     const Bool drawn = material->GetType() == materialType::standardMaterial
                            ? channelToTexture(material, material->GetDocument(), materialChannel::color, buffer)
-                           : matMngr && shaderToTexture(*matMngr, nullptr, shader, buffer);
+                           : shaderToTexture(*matMngr, nullptr, shader, buffer);
     if (!drawn) return false;
     const UInt8* pixel = pixels.data();
     for (Int32 y = height; y-- > 0;)

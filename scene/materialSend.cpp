@@ -53,7 +53,7 @@ void convertInOrder() {
 } // namespace
 
 void createMaterials(BaseDocument* document) {
-    if (!matMngr || !document || !engineStarted) return;
+    if (!document || !engineStarted) return;
     logMsg(LOG_RENDER, "******* createMaterials *******");
     setExportStatus(exportMaterials, 0, false);
     matMngr->clear();

@@ -72,11 +72,9 @@ void ResetAndInit(Bool createDefaults, Bool keepGraph, Lumora::Int2 size) {
     customLuts->lastFile = customLuts->lastCustom = Filename();
     backgroundImage->reset();
     foregroundImage->reset();
-    for (const auto& [linker, isSecond] : {std::pair(envLinker.get(), false), std::pair(envLinker2.get(), true)}) {
-        if (!linker) continue;
-        linker->setTargetPin(isSecond);
-        linker->reset();
-    }
+    envLinker->reset();
+    envLinker2->reset();
+    envLinker2->setTargetPin(true);
     instanceCollector->clear();
     if (!keepGraph) lightCollector->clear();
     engineScene->particleManager.clear();
@@ -250,7 +248,7 @@ Bool SendAndStartRender(BaseDocument* document, Bool mergeAll, Settings& setting
         return false;
     }
     loadImages(document, size);
-    updateCamera(&settings, true);
+    updateCamera(settings, true);
     if (!ApiRenderEngine::setRenderTargetNode(engineContent->renderTarget)) {
         logPrint("renderTarget FALSE");
         cancelExport = renderErrorFlag = renderFailureFlag = true;

@@ -12,8 +12,7 @@
 using Lumora::ApiRenderEngine;
 
 Int32 getTriangleCount() {
-    return (engineScene ? engineScene->countTriangles() : 0) +
-           (instanceCollector ? instanceCollector->triangleCount : 0);
+    return engineScene->countTriangles() + instanceCollector->triangleCount;
 }
 
 void logRenderStatistics(Int32 figures) {
@@ -26,9 +25,7 @@ void logRenderStatistics(Int32 figures) {
     const Lumora::TexturesStatistics textures = ApiRenderEngine::getTexturesStatistics();
     const Lumora::MemoryUsage memory = ApiRenderEngine::getMemoryUsage(0);
     if (figures & sceneFigures) {
-        const auto links = [](Int32 group) {
-            return engineScene ? engineScene->linkers[std::size_t(group)].count() : 0;
-        };
+        const auto links = [](Int32 group) { return engineScene->linkers[std::size_t(group)].count(); };
         logPrint(" MB:" + join(shutterSettings->ofCamera, shutterSettings->ofObjects) +
                  "  ST/MOV:" + join(links(0), links(1)) + "  Nodes:" + join(countRootGraphItems()) + "  Tris:" +
                  formatCount(geometry.triangles) + "  DispTris:" + formatCount(geometry.displacedTriangles) +
@@ -57,11 +54,10 @@ void showSceneInfo() {
     Lumora::ApiItemArray items;
     root->getOwnedItems(items);
     logPrint("Engine items:" + numberText(items.size()));
-    if (engineScene)
-        for (const ObjectLinker& linker : engineScene->linkers)
-            for (const auto& link : linker.links)
-                logPrint("  link:" + link->name + "  group:" + numberText(link->group) +
-                         "  triangles:" + numberText(link->triangles));
+    for (const ObjectLinker& linker : engineScene->linkers)
+        for (const auto& link : linker.links)
+            logPrint("  link:" + link->name + "  group:" + numberText(link->group) +
+                     "  triangles:" + numberText(link->triangles));
     Lumora::ApiNodeArray meshes;
     root->findNodes(Lumora::NodeType::mesh, meshes, true);
     for (const Lumora::ApiNode* mesh : meshes) logPrint("  mesh:" + String(mesh->name()));

@@ -90,7 +90,7 @@ void Settings::followContainer() {
     liveColors->updateOcioView();
     checkKernel();
     applyNodes();
-    updateCamera(this, false);        // it may bring an imager of its own
+    updateCamera(*this, false);       // it may bring an imager of its own
     RequestUpdate(updateOfMaterials); // shaders may be baked in another way
     requestApiUpdate("Settings");
 }

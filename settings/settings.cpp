@@ -4,7 +4,7 @@
 #include "core/log.h"
 #include "settings/tables/tables.h"
 
-std::unique_ptr<Settings> liveSettings;
+Kept<Settings> liveSettings;
 
 Settings::Settings() : passes(makeRenderPassTable()) {
     resetDefaults();

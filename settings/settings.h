@@ -1,6 +1,7 @@
 // The render settings of one document, as they stand in its container and on the engine's nodes.
 #pragma once
 
+#include "core/kept.h"
 #include "settings/renderPass.h"
 
 #include <array>
@@ -231,4 +232,4 @@ private:
 // Before somebody edits it: what is new in a document of an older version is not converted with the rest.
 void convertOldDocument(BaseDocument* document);
 
-extern std::unique_ptr<Settings> liveSettings; // of the active document
+extern Kept<Settings> liveSettings; // of the active document

@@ -240,7 +240,7 @@ void ExportJob::exportFrame() {
         setTime(BaseTime(currentFrame, frameRate));
         checkAndUpdate(*matMngr);
         sampleMotion(document);
-        updateCamera(liveSettings.get(), true);
+        updateCamera(*liveSettings, true);
         checkOtherUpdates(document);
         const Bool motion = shutterSettings->ofObjects, otherMoments = engineScene->needsOtherMoments(document, motion);
         if (engineScene->checkObjects(document, false, motion) || otherMoments)

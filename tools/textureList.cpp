@@ -124,7 +124,7 @@ void TextureList::scan(BaseDocument* document) {
     for (BaseMaterial* material = document->GetFirstMaterial(); material; material = material->GetNext()) {
         const Bool used = !unused.contains(material), bakes = scanOwner(document, material, used);
         if (!bakes) continue;
-        if (const MatRecord* record = matMngr ? matMngr->findRecordByPtr(material) : nullptr)
+        if (const MatRecord* record = matMngr->findRecordByPtr(material))
             addBaked(*record, material, used);
         else if (const Int64 changes = converted[material] = countChanges(material);
                  !known.contains(material) || known.at(material) != changes)

@@ -182,7 +182,7 @@ Bool VersionDialog::Command(Int32 id, const BaseContainer&) {
     if (id == closeButton) Close();
     if (id == onStartup) {
         GetBool(onStartup, pluginPrefs->checkUpdatesOnStart);
-        writePluginPrefs(pluginPrefs.get());
+        writePluginPrefs(*pluginPrefs);
     }
     return true;
 }

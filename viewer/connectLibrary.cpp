@@ -31,7 +31,7 @@ Int32 connectGetRenderState() {
 void connectNoop() {}
 
 void lumoraUpdateChannel(BaseMaterial* material) {
-    if (!material || !matMngr) return;
+    if (!material) return;
     matMngr->updateChannelMaterial = material;
     material->Message(nodeMessage::MSG_UPDATE);
     RequestUpdate(updateOfMaterials);

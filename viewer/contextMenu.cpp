@@ -148,7 +148,7 @@ BaseContainer makeMenu(const Target& target, Bool canPaste, Bool readoutShown) {
 void switchInfoBar() {
     constexpr Int32 kFullInfo = 3;
     pluginPrefs->infoBarMode = pluginPrefs->infoBarMode == 0 ? kFullInfo : 0;
-    writePluginPrefs(pluginPrefs.get());
+    writePluginPrefs(*pluginPrefs);
     SendCoreMessage(privateMessage::newImage);
 }
 

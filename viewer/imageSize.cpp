@@ -38,7 +38,7 @@ Int2 readFinalSize(const BaseDocument* document, Float64 scale) {
 }
 
 Bool isLocked() {
-    return liveSettings && liveSettings->lockRes;
+    return liveSettings->lockRes;
 }
 
 } // namespace

@@ -59,7 +59,7 @@ BaseObject* findLight(const ApiNode* node) {
 }
 
 BaseObject* findSceneObject(const ApiNode* node) {
-    return engineScene ? engineScene->findObjectByNode(node) : nullptr;
+    return engineScene->findObjectByNode(node);
 }
 
 BaseObject* getOwnObject(BaseObject* object) {
@@ -192,7 +192,7 @@ BaseMaterial* pickMaterial(Int32 filter, Float64 x, Float64 y, Bool asks) {
             document->SetActiveObject(object);
         return *chosen;
     }
-    if (type != NodeType::volume || !engineScene) return nullptr;
+    if (type != NodeType::volume) return nullptr;
     BaseObject* source = engineScene->findObjectByNode(node);
     if (!source || !isDocumentOpen(source->GetDocument())) return nullptr;
     showInNodeEditor(source);

@@ -98,7 +98,7 @@ void RenderDialog::redrawView(Bool threaded) {
 Bool RenderDialog::CreateLayout() {
     constexpr Int32 kInner = 13021, kView = 10608;
     SetTitle("Live Viewer " + String(kModuleVersionText));
-    if (!liveController || !liveSettings || !pluginPrefs) return true;
+    if (!liveController) return true;
     liveSettings->readPrmsFrScn(true);
     if (menuLineStatus) buildViewerMenus(*this);
     if (menuLineStatus && GroupBeginInMenuLine()) {
@@ -121,8 +121,8 @@ Bool RenderDialog::CreateLayout() {
 }
 
 Bool RenderDialog::InitValues() {
-    if (!liveController || !pluginPrefs) return true;
-    readPluginPrefs(pluginPrefs.get());
+    if (!liveController) return true;
+    readPluginPrefs(*pluginPrefs);
     liveController->showStateName();
     updateViewerToolbar(this);
     return true;
@@ -274,7 +274,7 @@ ToolbarDialog::ToolbarDialog() {
 }
 
 void ToolbarDialog::setExportingState(Bool on) {
-    if (!liveController || !pluginPrefs) return;
+    if (!liveController) return;
     setViewerTimers(on ? 0 : Int32(pluginPrefs->liveRefreshMs));
     SetString(viewerCommand::sendScene, on ? "Exporting" : "Restart");
     RelayoutGroup(viewerCommand::controls);
@@ -282,7 +282,7 @@ void ToolbarDialog::setExportingState(Bool on) {
 
 Bool ToolbarDialog::CreateLayout() {
     SetTitle("Lumora X For Cinema 4D " + String(kModuleVersionText));
-    if (!liveController || !liveSettings || !pluginPrefs) return true;
+    if (!liveController) return true;
     buildViewerMenus(*this);
     GroupBegin(viewerCommand::content, layoutFlag::fillBoth, 1);
     buildViewerToolbar(*this);
@@ -301,7 +301,7 @@ void ToolbarDialog::Edge::Sized(Int32 width, Int32) {
 }
 
 Bool ToolbarDialog::InitValues() {
-    if (pluginPrefs) setViewerTimers(pluginPrefs->liveRefreshMs);
+    setViewerTimers(pluginPrefs->liveRefreshMs);
     updateViewerToolbar(this);
     return true;
 }

@@ -57,7 +57,7 @@ Bool RenderView::GetMinSize(Int32& width, Int32& height) {
 }
 
 void RenderView::Sized(Int32 width, Int32 height) {
-    if (!liveController || !liveSettings) return;
+    if (!liveController) return;
     if (renderDlg && this == &renderDlg->view) setToolbarRoom(*renderDlg, width);
     imageSize->setViewerSize(Int32(width * GetPixelRatio()), Int32(height * GetPixelRatio()));
 }
@@ -77,7 +77,7 @@ static BaseContainer* findRenderedSettings() {
 static constexpr Int32 kZoom = 3330;
 
 Float RenderView::getZoom() {
-    if (!liveController || !liveSettings) return 1;
+    if (!liveController) return 1;
     const BaseContainer* const settings = findRenderedSettings();
     const Float zoom = settings ? settings->GetFloat(kZoom, 1) : liveSettings->viewZoom;
     return zoom > 0 ? zoom : 1;
@@ -305,7 +305,7 @@ void RenderView::drawPan() {
 // ---- One redraw
 
 void RenderView::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseContainer& message) {
-    if (!liveController || !liveSettings || !pluginPrefs) return;
+    if (!liveController) return;
     if (!showsImage()) {
         constexpr Int32 kMargin = 8;
         SetPen(Vector());
@@ -345,7 +345,7 @@ void RenderView::DrawMsg(Int32 x1, Int32 y1, Int32 x2, Int32 y2, const BaseConta
 // ---- The pointer
 
 Int32 RenderView::Message(const BaseContainer& message, BaseContainer& result) {
-    if (message.GetId() != windowMessage::BFM_GETCURSORINFO || !liveController || !liveSettings || !showsImage())
+    if (message.GetId() != windowMessage::BFM_GETCURSORINFO || !liveController || !showsImage())
         return GeUserArea::Message(message, result);
     Int32 x = message.GetInt32(dragEntry::screenX), y = message.GetInt32(dragEntry::screenY);
     ScreenToLocal(x, y);

@@ -85,7 +85,7 @@ void ViewedCamera::write(const char* reason) {
         Matrix sized = matrix;
         sized.Scale(size);
         camera->SetMg(sized);
-        updateCamera(liveSettings.get(), false);
+        updateCamera(*liveSettings, false);
     }
     requestApiUpdate(reason);
 }

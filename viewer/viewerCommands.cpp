@@ -50,7 +50,7 @@ struct Call {
 // ---- What follows many commands
 
 Bool refreshMenus(Bool save = false) {
-    if (save) writePluginPrefs(pluginPrefs.get());
+    if (save) writePluginPrefs(*pluginPrefs);
     updateMenuStates(toolbarDlg.get());
     updateMenuStates(renderDlg.get());
     return true;
@@ -388,7 +388,7 @@ constexpr Entry kEntries[] = {
     {stopReset, whenFree, stopRender},
     {openSettings, always,
      [](const Call&) {
-         writePluginPrefs(pluginPrefs.get());
+         writePluginPrefs(*pluginPrefs);
          return post(privateMessage::openSettings);
      }},
     {viewerCommand::lockResolution, always, ::lockResolution},
@@ -467,7 +467,7 @@ constexpr Entry kEntries[] = {
 } // namespace
 
 Bool ViewerWindow::commandDispatch(Int32 id, const BaseContainer& message) {
-    if (!liveController || !liveSettings || !pluginPrefs) return false;
+    if (!liveController) return false;
     lumoraLive& live = *liveController;
     const auto entry = std::ranges::find_if(
         kEntries, [&](const Entry& each) { return id == each.id || (id > each.id && id <= each.last); });

@@ -265,7 +265,7 @@ void setKernelButtonState(ViewerWindow* window, Int32 kernelType, Int32 infoChan
 }
 
 void updateViewerToolbar(ViewerWindow* window) {
-    if (!window || !window->IsOpen() || !liveController || !liveSettings) return;
+    if (!window || !window->IsOpen() || !liveController) return;
     const Bool follows = !liveController->holdUpdates;
     updateScales(*window);
     fillBuffers(*window);

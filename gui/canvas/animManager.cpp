@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-std::unique_ptr<cAnimManager> animManagerRef;
+Kept<cAnimManager> animManagerRef;
 
 constexpr Int32 kMovingTimer = 5, kRestingTimer = 50; // ms
 

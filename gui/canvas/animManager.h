@@ -2,6 +2,7 @@
 #pragma once
 
 #include "c4d.h"
+#include "core/kept.h"
 
 #include <functional>
 #include <vector>
@@ -36,4 +37,4 @@ private:
     std::vector<AnimEntry> entries;
 };
 
-extern std::unique_ptr<cAnimManager> animManagerRef;
+extern Kept<cAnimManager> animManagerRef;

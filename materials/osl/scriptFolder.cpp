@@ -42,5 +42,5 @@ void LoadOslScripts() {
     readCode(GeFExist(gradient) ? gradient : own + kGradient, oslScripts->gradientCode);
     if (readCode(getResourceFolder() + "Cinema4Dnoises.osl", oslScripts->noiseCode)) return;
     pluginPrefs->oslHostShaders = false;
-    writePluginPrefs(pluginPrefs.get());
+    writePluginPrefs(*pluginPrefs);
 }

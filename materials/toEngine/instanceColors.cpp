@@ -96,7 +96,7 @@ std::vector<Vector> readXParticles(const BaseShader* shader, const BaseObject* s
 
 // All cloners share one row of numbers; black stands for the clones of those before.
 std::vector<Vector> numbered(const BaseObject* cloner, std::vector<Vector> colors) {
-    const MoGraphCache::Cloner* known = moGraphCache && !colors.empty() ? moGraphCache->find(cloner) : nullptr;
+    const MoGraphCache::Cloner* known = !colors.empty() ? moGraphCache->find(cloner) : nullptr;
     if (known) colors.insert(colors.begin(), std::size_t(known->offset), Vector());
     return colors;
 }
@@ -195,7 +195,7 @@ void showObject(const BaseShader* shader, BaseList2D* source, NodeCacheEntry& en
     if (!replace(entry, sumColors(*colors))) return;
     setAttribute(image, Attribute::fileName, String(), false);
     const Bool areNumbered =
-        moGraphCache && source->GetType() == objectType::cloner && moGraphCache->find(static_cast<BaseObject*>(source));
+        source->GetType() == objectType::cloner && moGraphCache->find(static_cast<BaseObject*>(source));
     uploadColors(image, std::move(*colors), areNumbered);
 }
 

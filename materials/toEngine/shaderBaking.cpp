@@ -113,8 +113,8 @@ std::recursive_mutex onePicture;
 
 Int32 countThreads(Int32 rows) {
     constexpr Int32 kFewestRows = 8;
-    const Int32 cores = pluginPrefs && pluginPrefs->bakeCpuCores > 1 ? pluginPrefs->bakeCpuCores
-                                                                     : Int32(std::thread::hardware_concurrency());
+    const Int32 cores =
+        pluginPrefs->bakeCpuCores > 1 ? pluginPrefs->bakeCpuCores : Int32(std::thread::hardware_concurrency());
     return std::clamp(rows / kFewestRows, 1, std::max(cores, 1));
 }
 
@@ -296,7 +296,6 @@ UInt64 getHostShaderWay() {
     ChangeSum way;
     for (const Int32 setting : {Int32(rndTexEnable), Int32(rndTexHdr), Int32(rndTexHdrDisp), Int32(shdTextSize)})
         way.add(setting);
-    if (!pluginPrefs) return way;
     way.add(pluginPrefs->oslHostShaders);
     way.add(pluginPrefs->texturePower);
     way.add(pluginPrefs->luminanceMultiplier);

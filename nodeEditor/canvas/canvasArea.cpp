@@ -58,7 +58,7 @@ void NodeGraphArea::removeBox(GuiBox* box) {
     const auto found = std::ranges::find(boxes, box, &std::unique_ptr<GuiBox>::get);
     if (found == boxes.end()) return;
     removeConnectedLines(box->boxId);
-    if (animManagerRef) animManagerRef->removeOwner(box);
+    animManagerRef->removeOwner(box);
     if (menuBox == box) menuBox = nullptr;
     if (activeWidget && box->rowOfWidget(activeWidget)) activeWidget = nullptr;
     boxes.erase(found);
@@ -66,9 +66,8 @@ void NodeGraphArea::removeBox(GuiBox* box) {
 
 void NodeGraphArea::resetNodes() {
     writeLog(LOG_NODES, true, "resetNodes\n");
-    for (const auto& box : boxes)
-        if (animManagerRef) animManagerRef->removeOwner(box.get());
-    if (animManagerRef) animManagerRef->removeOwner(this); // the next graph has a view of its own
+    for (const auto& box : boxes) animManagerRef->removeOwner(box.get());
+    animManagerRef->removeOwner(this); // the next graph has a view of its own
     lines.clear();
     previewLines.clear();
     menuBox = nullptr;

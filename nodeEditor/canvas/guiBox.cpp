@@ -30,7 +30,7 @@ Bool BoxPin::accepts(UInt32 category) const {
 GuiBox::GuiBox(Int32 hostPluginId, Int32 boxId, UInt32 category, const BLRect& place)
     : hostPluginId(hostPluginId), boxId(boxId), category(category),
       boxKind(hostPluginId == pluginId::CustomNode ? commentFrame : node), x(place.x), y(place.y), w(place.w),
-      h(place.h), startWidth(place.w), showControls(pluginPrefs && pluginPrefs->embeddedGui) {
+      h(place.h), startWidth(place.w), showControls(pluginPrefs->embeddedGui) {
     if (boxKind == commentFrame)
         comment = std::make_unique<CommentBoxData>();
     else
@@ -51,7 +51,7 @@ Int32 GuiBox::countVisibleRows() const {
 void GuiBox::updateLayout(Height height) {
     if (boxKind != node) return;
     const Int32 visibleRows = countVisibleRows();
-    const Bool wantsPreview = previewShown && mode != titleOnly && pluginPrefs && pluginPrefs->nodePreviews;
+    const Bool wantsPreview = previewShown && mode != titleOnly && pluginPrefs->nodePreviews;
     if (height == Height::followRows) (mode == full ? h : fullHeight) += (visibleRows - laidOutRows) * kRow;
     if (height == Height::fromRows && mode == full) {
         h = std::max<Float>(visibleRows, Float(outputs.size())) * kRow + kTitleHeight;
@@ -72,7 +72,7 @@ void GuiBox::updateLayout(Height height) {
     rowStep = (room - kGap) / h / std::max(visibleRows, 1);
 
     Float next = rowStep / 2 + top / h, last = next;
-    const Float inputX = pluginPrefs && pluginPrefs->nodeEditorNewStyle ? -1.1 / w : 7 / w;
+    const Float inputX = pluginPrefs->nodeEditorNewStyle ? -1.1 / w : 7 / w;
     for (BoxPin& row : rows) {
         row.relPos.x = row.kind == BoxPin::section ? 7 / w : inputX;
         if (isVisible(row)) {

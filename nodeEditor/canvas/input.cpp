@@ -332,7 +332,7 @@ Bool NodeGraphArea::keyEvent(Int32 code, Int32 qualifiers) {
     else if (code == 'H' && qualifiers == 0)
         frameBoxes(false);
     else if (code == 'D')
-        matMngr && matMngr->soloMode ? disableSolo() : enableSolo();
+        matMngr->soloMode ? disableSolo() : enableSolo();
     else if (code == 'C' && control)
         copySelBoxes();
     else if (code == 'V' && control)

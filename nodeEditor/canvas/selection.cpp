@@ -128,7 +128,6 @@ void NodeGraphArea::slideBox(GuiBox& box, const BLPoint& place, Float width) {
     for (const auto& [number, to, from] : numbers) *number = to;
     box.updateLayout(GuiBox::Height::keep);
     storeLayout(box);
-    if (!animManagerRef) return;
     AnimEntry move;
     move.owner = &box;
     move.changed = [this, &box] {

@@ -53,7 +53,6 @@ void moveTo(const Meeting& meeting, Float& start, Float& size, Bool resizing) {
 } // namespace
 
 void NodeGraphArea::fadeGuide(SnapGuide& guide, Float intensity, Float seconds) {
-    if (!animManagerRef) return;
     animManagerRef->update(); // no timer runs during a drag
     const AnimEntry* present = animManagerRef->find(&guide.intensity);
     if ((present ? present->endValue : guide.intensity) == intensity) return;

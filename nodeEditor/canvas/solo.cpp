@@ -26,7 +26,7 @@ void NodeGraphArea::enableSolo() {
     const GuiBox* box = firstSelectedBox();
     if (!box) box = boxAtPoint(point.x, point.y);
     BaseList2D* node = box && !box->ownsShaders ? box->getObject() : nullptr;
-    if (!node || !matMngr || !liveSettings) return;
+    if (!node) return;
     logMsg(LOG_NODES, "enableSolo");
     if (!matMngr->soloMode) kernelBeforeSolo = liveSettings->getOwnKernel();
     matMngr->setSoloObject(node);
@@ -45,7 +45,7 @@ void NodeGraphArea::enableSolo() {
 }
 
 void NodeGraphArea::disableSolo() {
-    if (!matMngr || !matMngr->soloMode || !liveSettings) return;
+    if (!matMngr->soloMode) return;
     logMsg(LOG_NODES, "disableSolo");
     matMngr->setSoloObject(nullptr);
     refreshMaterials(getMaterials());

@@ -201,8 +201,8 @@ Bool ToolStrip::isCategory(const cButton* button) const {
 void ToolStrip::slide(Bool in) {
     constexpr Float kSeconds = 0.1;
     const Float wanted = in ? 1 : 0;
-    const AnimEntry* present = animManagerRef ? animManagerRef->find(&reveal) : nullptr;
-    if (!animManagerRef || (present ? present->endValue : reveal) == wanted) return;
+    const AnimEntry* present = animManagerRef->find(&reveal);
+    if ((present ? present->endValue : reveal) == wanted) return;
     AnimEntry move;
     move.changed = [this] { area.Redraw(); };
     move.animateTo(&reveal, kSeconds, wanted);
@@ -221,7 +221,7 @@ void ToolStrip::setTop(Float newTop) {
 
 void ToolStrip::scrollTo(Float newTop) {
     constexpr Float kNear = 12, kSeconds = 0.2;
-    if (!animManagerRef || std::abs(newTop - top) <= kNear) return setTop(newTop);
+    if (std::abs(newTop - top) <= kNear) return setTop(newTop);
     AnimEntry move;
     move.changed = [this] {
         layOut();

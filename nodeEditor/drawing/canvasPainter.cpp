@@ -98,7 +98,7 @@ void CanvasPainter::drawBoxes() {
     constexpr Float kOutside = 10; // pins and marks stand out
     const BLPoint from = canvas.view.toCanvas({0, 0}),
                   to = canvas.view.toCanvas({Float(canvas.GetWidth()), Float(canvas.GetHeight())});
-    const BaseList2D* solo = matMngr ? matMngr->getSoloObject() : nullptr;
+    const BaseList2D* solo = matMngr->getSoloObject();
     const Float ratio = Float(image.width()) / canvas.GetWidth();
     for (const auto& box : canvas.boxes) {
         if (from.x > box->x + box->w + kOutside || box->x - kOutside > to.x || from.y > box->y + box->h + kOutside ||

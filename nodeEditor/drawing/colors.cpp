@@ -41,6 +41,6 @@ Vector getCategoryColor(UInt32 category) {
         {NODECAT_VALUE, &PluginPrefs::valuesColor},
     };
     for (const CategoryColor& each : kColors)
-        if (category & each.categories) return pluginPrefs.get()->*each.color;
+        if (category & each.categories) return (*pluginPrefs).*each.color;
     return pluginPrefs->othersColor;
 }

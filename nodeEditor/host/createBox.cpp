@@ -24,7 +24,7 @@ BaseList2D* makeMaterial(BaseDocument& document, Int32 type) {
     document.InsertMaterial(material);
     document.AddUndo(undo::UNDOTYPE_NEW, material);
     if (type == pluginId::LumoraMixMaterial) removeShaderList(material);
-    if (matMngr) matMngr->addNewMaterial(material);
+    matMngr->addNewMaterial(material);
     EventAdd();
     return material;
 }

@@ -29,7 +29,7 @@ NodeGraphArea::~NodeGraphArea() {
         tempMaterial = left.tempMaterial;
         removeTempMaterial();
     }
-    if (animManagerRef) animManagerRef->clear();
+    animManagerRef->clear();
 }
 
 // ---- The graph
@@ -140,7 +140,7 @@ void NodeGraphArea::buildGraph() {
     placeNewBoxes(added);
     bindBoxesToMaterials();
     updateGroupPorts();
-    if (matMngr && matMngr->soloMode && !findBox(matMngr->soloLink.ForceGetLink())) disableSolo(); // it has gone
+    if (matMngr->soloMode && !findBox(matMngr->soloLink.ForceGetLink())) disableSolo(); // it has gone
 }
 
 void NodeGraphArea::addTree(BaseList2D* node, BoxesOfNodes& known, std::vector<GuiBox*>& added, Int32 depth) {
@@ -161,8 +161,8 @@ void NodeGraphArea::addTree(BaseList2D* node, BoxesOfNodes& known, std::vector<G
 
 void NodeGraphArea::bindBoxesToMaterials() {
     const BaseList2D* shown = shownNode; // textures of tags and objects stand in no record of materials
-    const Bool isRendered = matMngr && matMngr->getCount() > 0 && matMngr->document == document &&
-                            (!shown || shown->IsInstanceOf(baseType::material));
+    const Bool isRendered =
+        matMngr->getCount() > 0 && matMngr->document == document && (!shown || shown->IsInstanceOf(baseType::material));
     std::unordered_set<const BaseList2D*> translated;
     for (std::size_t i = 0; isRendered && i < matMngr->records.size(); ++i) {
         const auto& record = matMngr->records[i];
@@ -205,7 +205,7 @@ Bool NodeGraphArea::syncBoxesWithHost() {
         const Float needed = box->measureNames(getFontFace());
         readNode(*box);
         if (gestureMode == noGesture) {
-            if (animManagerRef) animManagerRef->removeOwner(box.get());
+            animManagerRef->removeOwner(box.get());
             box->origin = findOrigin(node);
             box->readLayout(); // undo may have moved it
             if (box->w == box->startWidth && box->measureNames(getFontFace()) > needed) widenForNames(*box);
@@ -227,7 +227,7 @@ void NodeGraphArea::writeBoxValuesToC4D() {
     for (const auto& box : boxes) {
         if (box->isGroup() && undoOpen) followMembers(*box);
         if (box->isGroup()) storeGroup(*box);
-        const Bool isSliding = animManagerRef && animManagerRef->find(&box->x); // to a place that is stored already
+        const Bool isSliding = animManagerRef->find(&box->x); // to a place that is stored already
         if (!isSliding) storeLayout(*box);
     }
     noteParts(); // materials that were pasted or made here stay where they are

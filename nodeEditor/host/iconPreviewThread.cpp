@@ -37,7 +37,7 @@ Bool IconPreviewThread::work() {
         graph = nullptr;
         boxId = -1;
     }
-    const Bool isBusy = !liveController || !isEngineFree() || (matMngr && matMngr->busy);
+    const Bool isBusy = !liveController || !isEngineFree() || matMngr->busy;
     while (!isBusy && !queue.empty() && GeGetMilliSeconds() >= settleTime) {
         const GuiBox* next = canvas.findBoxById(queue.front());
         queue.erase(queue.begin());

@@ -5,7 +5,7 @@
 #include "nodeEditor/canvas/nodeGraphArea.h"
 
 void NodeGraphArea::updateC4Dmaterial() {
-    if (!matMngr || !getOpenDocument()) return;
+    if (!getOpenDocument()) return;
     writeLog(LOG_NODES, true, "updateC4Dmaterial");
     const UndoStep step(getOpenDocument());
     MatConverter converter;

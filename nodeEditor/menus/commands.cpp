@@ -176,7 +176,7 @@ Bool NodeEditorDialog::Command(Int32 id, const BaseContainer&) {
     BaseDocument* document = GetActiveDocument();
     if (Bool* option = findOption(id, *canvas)) {
         *option = !*option;
-        writePluginPrefs(pluginPrefs.get());
+        writePluginPrefs(*pluginPrefs);
         updateMenuChecks();
         updateControls();
     }
@@ -185,7 +185,7 @@ Bool NodeEditorDialog::Command(Int32 id, const BaseContainer&) {
         askForHelp("NODEEDITOR.html");
         break;
     case createFromEngine:
-        if (const GuiBox* box = canvas->firstSelectedBox(); box && box->getMaterial() && matMngr)
+        if (const GuiBox* box = canvas->firstSelectedBox(); box && box->getMaterial())
             MatConverter().createMaterialFromNode(matMngr->getApiMat(box->getMaterial()));
         EventAdd();
         break;
@@ -197,7 +197,7 @@ Bool NodeEditorDialog::Command(Int32 id, const BaseContainer&) {
         break;
     case newStyle:
         pluginPrefs->nodeEditorNewStyle = !pluginPrefs->nodeEditorNewStyle;
-        writePluginPrefs(pluginPrefs.get());
+        writePluginPrefs(*pluginPrefs);
         updateMenuChecks();
         canvas->applyPrefs();
         break;

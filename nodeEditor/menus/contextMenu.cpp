@@ -333,8 +333,8 @@ UInt32 findFacts(const Target& target) {
     const auto note = [&](Need need, Bool holds) {
         if (holds) facts |= need;
     };
-    const BaseList2D* soloNode = matMngr ? matMngr->getSoloObject() : nullptr;
-    const BaseMaterial* previewed = matMngr ? matMngr->getPreviewMaterial() : nullptr;
+    const BaseList2D* soloNode = matMngr->getSoloObject();
+    const BaseMaterial* previewed = matMngr->getPreviewMaterial();
     note(soloing, soloNode);
     note(copied, !target.canvas.clipboardBoxes.empty());
     note(someSelected, !target.selected.empty());

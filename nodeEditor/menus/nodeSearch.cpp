@@ -92,7 +92,7 @@ void NodeSearchDialog::choose(Int32 entry) {
 
 void NodeSearchDialog::setOption(Int32 key, Bool on) {
     pluginPrefs->nodeSearchOptions.SetBool(key, on);
-    writePluginPrefs(pluginPrefs.get());
+    writePluginPrefs(*pluginPrefs);
     fillList();
 }
 

@@ -17,7 +17,7 @@ Bool registerMaterial(Int32 type, Int32 info, DataAllocator* allocator, const St
 }
 
 Int32 viewportTextureFlags() {
-    const Bool alpha = pluginPrefs && pluginPrefs->glPreviewAlpha;
+    const Bool alpha = pluginPrefs->glPreviewAlpha;
     return pluginFlag::ownViewportTexture | (alpha ? pluginFlag::viewportAlpha : 0);
 }
 

@@ -144,7 +144,7 @@ std::optional<Bool> PreviewedMaterial::answerMessage(BaseList2D* node, Int32 typ
     if (const auto answer = noteEdit(material, type)) return answer;
     switch (type) {
     case nodeMessage::previewPossible:
-        if (liveController && matMngr && !isEngineBusy() && isMaterialInDocument(GetActiveDocument(), baseMaterial))
+        if (liveController && !isEngineBusy() && isMaterialInDocument(GetActiveDocument(), baseMaterial))
             SpecialEventAdd(privateMessage::materialAdded, UInt64(baseMaterial));
         return false;
     case nodeMessage::previewParameter:
@@ -192,8 +192,7 @@ std::optional<Bool> PreviewedMaterial::noteEdit(BaseMaterial* material, Int32 ty
 // ---- Thumbnails
 
 Bool PreviewedMaterial::renderThumbnail(BaseMaterial* material, PreviewImageMessage& request) {
-    if (!request.bitmap || !prevMatMngr || !pluginPrefs->materialPreviews || !isEngineReady() || isEngineBusy())
-        return false;
+    if (!request.bitmap || !pluginPrefs->materialPreviews || !isEngineReady() || isEngineBusy()) return false;
     BaseMaterial* target = isMaterialInDocument(GetActiveDocument(), baseMaterial) ? baseMaterial : material;
     BaseMaterial* source = getSourceMaterial(target);
     if (source) target = source;
@@ -277,8 +276,8 @@ Bool PreviewedMaterial::InitGLImage(BaseMaterial* material, BaseDocument*, BaseT
 
 PreviewedMaterial::Texture PreviewedMaterial::renderViewportTexture(BaseMaterial* material, BaseBitmap* bitmap) {
     BaseMaterial* target = baseMaterial ? baseMaterial : material;
-    if (previewHoldUntil > GeGetMilliSeconds() || !prevMatMngr || isEngineBusy()) {
-        if (matPreviewThread) matPreviewThread->askAgain(target);
+    if (previewHoldUntil > GeGetMilliSeconds() || isEngineBusy()) {
+        matPreviewThread->askAgain(target);
         return Texture::none;
     }
     const Int32 type = pluginPrefs->glPreviewAlpha ? textureWithAlpha : opaqueTexture;
@@ -286,7 +285,7 @@ PreviewedMaterial::Texture PreviewedMaterial::renderViewportTexture(BaseMaterial
     ElapsedTimer timer;
     timer.restart();
 
-    if (threaded && matPreviewThread)
+    if (threaded)
         if (const auto request = matPreviewThread->findRequest(target, getPreviewDirtySum(*target), true);
             request && request->done) {
             ++request->notifyCount;

@@ -41,7 +41,7 @@ Bool SubMaterial::SetDParameter(BaseList2D* node, const DescID& id, const GeData
 static Bool draw(BaseShader& material, PreviewImageMessage& request) {
     if (!liveController || !request.bitmap) return false;
     if (!pluginPrefs->materialPreviews || !isEngineReady()) return true;
-    if (!prevMatMngr || isEngineBusy()) return false;
+    if (isEngineBusy()) return false;
     const Bool done = previewSubMaterial(*prevMatMngr, &material, request.bitmap, pluginPrefs->previewSamples);
     if (done) request.result = 0;
     if (BaseBitmap* alpha = request.bitmap->GetInternalChannel()) request.bitmap->RemoveChannel(alpha);

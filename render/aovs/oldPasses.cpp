@@ -65,7 +65,7 @@ void convertInfoOptions(BaseContainer& settings) {
 
 void convertOldRenderPasses(BaseVideoPost* videoPost) {
     BaseContainer* settings = videoPost ? videoPost->GetDataInstance() : nullptr;
-    if (!settings || !liveSettings) return;
+    if (!settings) return;
     {
         const UndoStep step(videoPost->GetDocument());
         clearRenderAovs(videoPost);

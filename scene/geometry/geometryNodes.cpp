@@ -40,7 +40,7 @@ void destroyNodeInList(NodeSet& nodes, ApiNode* node) {
 void destroyGeometryTree(ApiNode* node, Bool keepObjectLayer) {
     if (!node) return;
     const NodeType type = node->type();
-    if (type == NodeType::mesh && engineScene && engineScene->linkers[1].findByNode(node)) return;
+    if (type == NodeType::mesh && engineScene->linkers[1].findByNode(node)) return;
     if (type == NodeType::geometryGroup) {
         for (Int32 i = 0; i < node->getInt(Attribute::inputCount); ++i) {
             destroyGeometryTree(node->connectedNodeIx(i), keepObjectLayer);

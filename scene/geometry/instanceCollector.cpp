@@ -14,7 +14,7 @@
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
-std::unique_ptr<InstanceCollector> instanceCollector;
+Kept<InstanceCollector> instanceCollector;
 
 // ---- What the instances refer to
 

@@ -1,6 +1,7 @@
 // Instances: "instGroup" → "BaseSct" for each object that they refer to, with a place for every instance → the object.
 #pragma once
 
+#include "core/kept.h"
 #include "scene/geometry/copiedObjects.h"
 
 class ParticleManager;
@@ -25,4 +26,4 @@ private:
     std::unique_ptr<ShutterSamples> shutter;
 };
 
-extern std::unique_ptr<InstanceCollector> instanceCollector;
+extern Kept<InstanceCollector> instanceCollector;

@@ -22,7 +22,7 @@
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::Float3, Lumora::NodeType, Lumora::Pin;
 
-std::unique_ptr<MeshCollector> meshCollector;
+Kept<MeshCollector> meshCollector;
 
 namespace {
 

@@ -1,6 +1,7 @@
 // Host geometry as an engine mesh: one object in its own space, or a whole group in the world's.
 #pragma once
 
+#include "core/kept.h"
 #include "core/objects/objectSettings.h"
 #include "scene/geometry/meshArrays.h"
 
@@ -72,4 +73,4 @@ private:
     std::vector<BaseMaterial*> slotMaterials; // of slot 1 and on
 };
 
-extern std::unique_ptr<MeshCollector> meshCollector;
+extern Kept<MeshCollector> meshCollector;

@@ -21,7 +21,7 @@ using namespace nodes;
 using Lumora::ApiNode, Lumora::ApiNodeGraph, Lumora::ApiProjectManager, Lumora::Attribute, Lumora::NodeType,
     Lumora::Pin;
 
-std::unique_ptr<EnvironmentLinker> envLinker, envLinker2;
+Kept<EnvironmentLinker> envLinker, envLinker2;
 
 namespace {
 

@@ -1,6 +1,7 @@
 // Sky, sun and environment on one of the render target's two environment pins.
 #pragma once
 
+#include "core/kept.h"
 #include "core/nodes/linkTo.h"
 #include "materials/matRecord.h"
 
@@ -53,4 +54,4 @@ private:
     MatRecord texture, medium, occlusion, tagInputs;
 };
 
-extern std::unique_ptr<EnvironmentLinker> envLinker, envLinker2;
+extern Kept<EnvironmentLinker> envLinker, envLinker2;

@@ -24,7 +24,7 @@ using Lumora::ApiNode, Lumora::ApiNodeGraph, Lumora::ApiProjectManager, Lumora::
     Lumora::Pin;
 
 Kept<std::vector<ObjectSettings>> sceneLights;
-std::unique_ptr<LightCollector> lightCollector;
+Kept<LightCollector> lightCollector;
 
 // What the nodes of a light were made from; another one brings them in step again.
 struct LightSource {

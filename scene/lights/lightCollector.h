@@ -35,5 +35,5 @@ private:
     BaseDocument* document = nullptr;
 };
 
-extern std::unique_ptr<LightCollector> lightCollector;
+extern Kept<LightCollector> lightCollector;
 extern Kept<std::vector<ObjectSettings>> sceneLights; // as of the last look

@@ -77,7 +77,7 @@ void Surroundings::addLight(const ObjectSettings& record) {
 // ---- Into the engine
 
 Int32 updateEnvironments(const BaseDocument& document, const Surroundings& around) {
-    EnvironmentLinker* const linkers[] = {envLinker.get(), envLinker2.get()};
+    EnvironmentLinker* const linkers[] = {&*envLinker, &*envLinker2};
     Bool changed = false;
     for (std::size_t i = 0; i < 2; ++i) {
         if (!linkers[i]) continue;

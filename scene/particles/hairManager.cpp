@@ -15,7 +15,7 @@
 
 using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType;
 
-std::unique_ptr<HairManager> hairManager;
+Kept<HairManager> hairManager;
 
 // False: nothing moves, or the strands are others at other times.
 static Bool setMovingPoints(ApiNode& node, const ObjectSettings& record, const HairObject& hair,

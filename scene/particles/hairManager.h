@@ -1,6 +1,7 @@
 // Hair of the scene: host hair, and lines that render as hair.
 #pragma once
 
+#include "core/kept.h"
 #include "lumora.h"
 #include "scene/motion/shutterSamples.h"
 #include "scene/objectLinker.h"
@@ -23,4 +24,4 @@ private:
     ObjectLinker linker;
 };
 
-extern std::unique_ptr<HairManager> hairManager;
+extern Kept<HairManager> hairManager;

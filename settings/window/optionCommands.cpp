@@ -25,7 +25,7 @@ namespace {
 
 Bool keepOptions() {
     SpecialEventAdd(privateMessage::sceneChanged); // some say what is rendered
-    return writePluginPrefs(pluginPrefs.get());
+    return writePluginPrefs(*pluginPrefs);
 }
 
 // One of the engine's own preferences. False: the engine does not run.

@@ -16,7 +16,7 @@ BaseContainer stored() {
 struct ReadBack : PluginPrefs {
     explicit ReadBack(const BaseContainer& data) {
         SetWorldPluginData(worldData::pluginPreferences, data);
-        EXPECT_TRUE(readPluginPrefs(this));
+        EXPECT_TRUE(readPluginPrefs(*this));
     }
 };
 
@@ -41,7 +41,7 @@ using PreferencesTest = HostTest;
 
 TEST_F(PreferencesTest, EveryOptionIsReadAsItWasWritten) {
     PluginPrefs first;
-    ASSERT_TRUE(writePluginPrefs(&first));
+    ASSERT_TRUE(writePluginPrefs(first));
     BaseContainer changed = stored();
     // clang-format off
     const std::vector<Int32> switches = {16, 142, 17, 41, 18, 19, 23, 55, 54, 28, 34, 35, 36, 39, 37, 38, 42, 82, 87, 89, 91,
@@ -58,7 +58,7 @@ TEST_F(PreferencesTest, EveryOptionIsReadAsItWasWritten) {
     changed.GetContainerInstance(131)->SetString(1, "config.ocio");
 
     ReadBack second(changed);
-    ASSERT_TRUE(writePluginPrefs(&second));
+    ASSERT_TRUE(writePluginPrefs(second));
     changed.SetBool(132, false); // these two never come back
     changed.SetInt32(86, 0);
     for (Int32 i = 0; i < changed.GetCount(); ++i) {
@@ -76,9 +76,7 @@ TEST_F(PreferencesTest, EveryOptionIsReadAsItWasWritten) {
 
 TEST_F(PreferencesTest, FirstStartAndOldStoresHaveTheirOwnDefaults) {
     PluginPrefs first;
-    EXPECT_FALSE(readPluginPrefs(&first));
-    EXPECT_FALSE(readPluginPrefs(nullptr));
-    EXPECT_FALSE(writePluginPrefs(nullptr));
+    EXPECT_FALSE(readPluginPrefs(first));
     EXPECT_EQ(std::vector({first.previewSamples, first.glSamples, first.sliderType, first.perfTimerMs}),
               std::vector({64, 32, 2, 100}));
     EXPECT_EQ(first.defaultEnvColor, Vector(0.6));
@@ -119,7 +117,7 @@ TEST_F(PreferencesTest, WhatTheHostHasLostComesFromTheModulesFile) {
                           fileFlag::FILEDIALOG_IGNOREOPEN));
     ASSERT_TRUE(file.WriteContainer(data) && file.Close());
     PluginPrefs prefs;
-    EXPECT_TRUE(readPluginPrefs(&prefs));
+    EXPECT_TRUE(readPluginPrefs(prefs));
     EXPECT_EQ(prefs.backupSeconds, 77);
     EXPECT_EQ(prefs.liveRefreshMs, 50);
 }
@@ -128,7 +126,7 @@ TEST_F(PreferencesTest, OptionsSurviveAFileThatCannotBeWritten) {
     std::filesystem::create_directories((GeGetC4DPath(hostFolder::preferencesFolder) + "lmr.dat").GetString().ToUtf8());
     PluginPrefs prefs;
     prefs.backupSeconds = 77;
-    EXPECT_TRUE(writePluginPrefs(&prefs));
+    EXPECT_TRUE(writePluginPrefs(prefs));
     EXPECT_EQ(stored().GetInt32(27), 77);
     EXPECT_TRUE(consoleLines().back().Contains("lmr.dat"));
 
@@ -137,7 +135,7 @@ TEST_F(PreferencesTest, OptionsSurviveAFileThatCannotBeWritten) {
                            Filename("plugin " + String::IntToString(worldData::pluginPreferences) + ".data");
     std::filesystem::remove(store.GetString().ToUtf8());
     std::filesystem::create_directories(store.GetString().ToUtf8());
-    EXPECT_FALSE(writePluginPrefs(&prefs));
+    EXPECT_FALSE(writePluginPrefs(prefs));
     EXPECT_TRUE(consoleLines().back().Contains("Options are lost"));
 }
 

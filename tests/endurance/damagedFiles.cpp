@@ -104,7 +104,7 @@ void readPreferences(const std::string& path) {
     for (const auto& file : std::filesystem::directory_iterator(std::filesystem::path(path).parent_path()))
         if (file.path().extension() == ".data") std::filesystem::remove(file); // the host has lost its copy
     PluginPrefs prefs;
-    readPluginPrefs(&prefs);
+    readPluginPrefs(prefs);
 }
 
 void readPresetFile(const std::string&) {

@@ -158,7 +158,6 @@ TEST_F(HostLooks, BakedShadersMoveWithTime) {
 
 // Behind the scene stands whatever the background's material shows.
 TEST_F(HostLooks, BackgroundsShowAnyShader) {
-    matMngr = std::make_unique<MatManager>();
     BaseMaterial* host = addMaterial(materialType::standardMaterial);
     BaseShader* ramp = makeRamp();
     ramp->Remove();

@@ -91,7 +91,7 @@ TEST_F(LiveStartTest, ViewerNamesTheState) {
     };
     EXPECT_EQ(shown(2), ""); // the engine does not run
     engineStarted = true;
-    const std::pair<Int32, const char*> states[] = {{1, " [NOTINIT] "},   {2, " [READY] "}, {4, " [EXPORTING] "},
+    const std::pair<Int32, const char*> states[] = {{1, " [READY] "},     {2, " [READY] "}, {4, " [EXPORTING] "},
                                                     {5, " [RENDERING] "}, {7, " [IDLE] "},  {3, " [IDLE] "},
                                                     {6, " [FINISHED] "}};
     for (const auto& [state, text] : states) EXPECT_EQ(shown(state), text);

@@ -26,7 +26,7 @@ protected:
     }
     void update(Bool full = false) {
         evaluate();
-        updateCamera(liveSettings.get(), full);
+        updateCamera(*liveSettings, full);
     }
     ApiNode& node() const { return *engineContent->renderTarget->connectedNode(Pin::camera); }
     BaseTag* addTag() { return camera->MakeTag(pluginId::LumoraCameraTag); }
@@ -113,7 +113,7 @@ TEST_F(Cameras, BakeTheWholeSurface) {
     texture->SetMaterial(material);
     const auto expectRegion = [&](const Float3& lowest, const Float3& size) {
         evaluate();
-        if (checkCameraUpdates(document)) updateCamera(liveSettings.get(), false);
+        if (checkCameraUpdates(document)) updateCamera(*liveSettings, false);
         expectNear(node().getPinFloat3(Pin::lowestCorner), lowest);
         expectNear(node().getPinFloat3(Pin::regionSize), size);
     };
@@ -250,7 +250,7 @@ TEST_F(Cameras, SampleTheirWayThroughTheShutter) {
     EXPECT_NEAR(shutter->getPinFloat(Pin::shutterTime), 2, 1e-5);
 
     parent->SetRelPos({400, 900, 0}); // by hand, without a key: the whole way goes along
-    updateCamera(liveSettings.get(), false);
+    updateCamera(*liveSettings, false);
     for (const Int32 frame : {4, 5, 6}) {
         root->updateTime(Float32(frame) / 25);
         EXPECT_NEAR(position->getFloat3(Attribute::value).x, frame, 1e-3);

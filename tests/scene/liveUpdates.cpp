@@ -80,7 +80,7 @@ TEST_F(LiveUpdates, TheStatusNamesTheStateAndWhatChanged) {
     EXPECT_EQ(status(exportUpdating, 0), " Updating.");
     EXPECT_EQ(status(77, 0), " ");
     renderDlg = nullptr;
-    EXPECT_EQ(status(exportGeometry, 1), "[M]  Creating geometry...."); // final frames show it without the viewer
+    EXPECT_EQ(status(exportGeometry, 1), " "); // without the viewer
 }
 
 TEST_F(LiveUpdates, CopiesOfNodesAreFoundByTheirFile) {

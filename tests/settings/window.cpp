@@ -2,6 +2,7 @@
 #include "core/dialogs.h"
 #include "core/engine/engineContent.h"
 #include "core/log.h"
+#include "core/options.h"
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
 #include "settings/presets.h"
@@ -237,8 +238,8 @@ TEST_F(SettingsWindow, EveryOptionIsThereAfterARestart) {
 
     ASSERT_TRUE(bench::closeWindow(*window));
     bench::settle();
-    pluginPrefs = std::make_unique<PluginPrefs>();
-    ASSERT_TRUE(readPluginPrefs(pluginPrefs.get()));
+    setting::reset(optionRows(), *pluginPrefs);
+    ASSERT_TRUE(readPluginPrefs(*pluginPrefs));
     open();
     for (const auto& [id, value] : edited) EXPECT_EQ(shown(id), value) << id;
 }

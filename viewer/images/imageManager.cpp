@@ -3,7 +3,7 @@
 #include "core/engine/engineContent.h"
 #include "core/numberText.h"
 
-std::unique_ptr<ImageManager> imageManager;
+Kept<ImageManager> imageManager;
 
 RenderBuffer* ImageManager::add(const RenderBuffer::Request& request) {
     auto buffer = std::make_unique<RenderBuffer>();

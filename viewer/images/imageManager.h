@@ -1,6 +1,7 @@
 // Stored images of the live viewer, for comparing.
 #pragma once
 
+#include "core/kept.h"
 #include "viewer/images/renderBuffer.h"
 
 #include <memory>
@@ -18,7 +19,7 @@ private:
     Int32 nextNumber = 1;
 };
 
-extern std::unique_ptr<ImageManager> imageManager;
+extern Kept<ImageManager> imageManager;
 
 // As the live viewer shows images: their form, and a stored one with all that it lays under and over them. A pass that
 // was not stored is the beauty.

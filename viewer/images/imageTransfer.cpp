@@ -158,7 +158,7 @@ Bool canShow(const EngineClaim& claim) {
 }
 
 Bool showsTransparency() {
-    return liveSettings && liveSettings->Ci.kernelAlphaChannel && pluginPrefs->alphaChannel != 0;
+    return liveSettings->Ci.kernelAlphaChannel && pluginPrefs->alphaChannel != 0;
 }
 
 // What is laid under and over an image of the engine, and how its see-through parts look.
