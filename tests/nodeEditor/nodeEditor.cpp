@@ -412,6 +412,15 @@ TEST_F(NodeEditorTest, LayoutsTravelWithEngineNodes) {
     EXPECT_FALSE(layout.Has(710)); // the numbers of boxes belonged to another canvas
     EXPECT_EQ(read("<GuiBox=1 2 120 80 1 64 1 0>").GetVector(701), Vector(120, 80, 0));
     EXPECT_EQ(read("<GuiBox=1 2").GetCount(), 0);
+
+    // One that was minimised there gets its whole size here.
+    GuiBox& shown = box(noise);
+    const Float height = shown.h;
+    read("<GuiBox=1 2 120 18 2 64 1 0>");
+    ASSERT_TRUE(shown.readLayout());
+    EXPECT_EQ(shown.h, 18);
+    shown.setMode(GuiBox::full);
+    EXPECT_EQ(shown.h, height);
 }
 
 TEST_F(NodeEditorTest, MenusWorkOnTheCanvas) {
