@@ -5,7 +5,9 @@
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/pluginPrefs.h"
+#include "gui/nodeChoice.h"
 #include "materials/matManager.h"
+#include "nodeEditor/menus/insertNode.h"
 #include "plugins/materials/materialFactory.h"
 #include "settings/settings.h"
 
@@ -703,6 +705,13 @@ TEST_F(NodeEditorTest, OnlyWhatHasALookHasAPicture) {
     EXPECT_TRUE(box(material).hasPreview());
     g_nodeEditorDialog->showObjectGraph(cube, true);
     EXPECT_FALSE(box(cube).hasPreview());
+}
+
+TEST_F(NodeEditorTest, ANewScriptCanBeStartedFrom) {
+    const auto entry = std::ranges::find(*nodeCatalog, String("OSL texture"), &NodeCatalogEntry::name);
+    const GuiBox* made = insertNode(*canvas, *entry, {0, 0});
+    ASSERT_TRUE(made);
+    EXPECT_EQ(made->rows.size(), 2u); // the two colours that it adds
 }
 
 TEST_F(NodeEditorTest, AScriptsBoxGrowsWithItsInputs) {
