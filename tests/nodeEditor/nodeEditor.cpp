@@ -130,9 +130,10 @@ TEST_F(Controls, GetEveryKeyOnceClicked) {
 
 TEST_F(Controls, SayWhatTheirParameterDoes) {
     bench::hover(*canvas, showRoughness());
-    EXPECT_TRUE(bench::pointerAnswer(*g_nodeEditorDialog)
-                    .GetString(cursorAnswer::RESULT_BUBBLEHELP)
-                    .StartsWith("Roughness\nBlurs the reflections"));
+    const BaseContainer answer = bench::pointerAnswer(*g_nodeEditorDialog);
+    const String help = answer.GetString(cursorAnswer::RESULT_BUBBLEHELP);
+    EXPECT_TRUE(help.StartsWith("Roughness ID:2533/2532 gui:2 lmrPID:0 []\nBlurs the reflections")) << help.ToUtf8();
+    EXPECT_EQ(answer.GetString(cursorAnswer::RESULT_BUBBLEHELP_TITLE), "Stone [Lumora material]");
 }
 
 TEST_F(NodeEditorTest, RowsFollowTheKindOfTheNode) {
