@@ -497,6 +497,14 @@ TEST_F(NodeEditorTest, WhatIsDroppedJoinsTheGraph) {
     bench::settle();
     EXPECT_EQ(pixel({box(other).x, box(other).y}).y, 700);
     EXPECT_TRUE(canvas->findBox(material));
+
+    BaseObject* lamp = BaseObject::Alloc(objectType::light);
+    document->InsertObject(lamp);
+    const BaseTag* tag = lamp->MakeTag(pluginId::LumoraLightTag);
+    EXPECT_TRUE(bench::dropNodes(*canvas, {300, 700}, {lamp}));
+    bench::settle();
+    for (const BaseList2D* node : std::initializer_list<const BaseList2D*>{tag, material, other})
+        EXPECT_TRUE(canvas->findBox(node));
 }
 
 } // namespace
