@@ -8,6 +8,7 @@
 #include "core/nodes/linkTo.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "gui/canvas/animManager.h"
 #include "gui/nodeChoice.h"
@@ -289,7 +290,10 @@ Int32 NodeEditorDialog::receiveDrag(const BaseContainer& message, BaseContainer&
     if (type == dragType::dragAssets) {
         const auto& assets = *static_cast<const DraggedAssets*>(object);
         for (Int32 i = 0; i < assets.GetCount(); ++i)
-            if (const Filename file = assets.GetAssetFile(i); !file.IsEmpty()) files.push_back(file);
+            if (const Filename file = assets.GetAssetFile(i); !file.IsEmpty()) {
+                logPrint("asset:" + file.GetString() + "  cnt:" + numberText(assets.GetCount()));
+                files.push_back(file);
+            }
     }
     if (type == dragType::dragNodes) {
         const auto& nodes = *static_cast<const AtomArray*>(object);
