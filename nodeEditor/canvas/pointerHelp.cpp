@@ -95,8 +95,9 @@ void NodeGraphArea::helpForBox(GuiBox& box, BaseContainer& result) {
     if (box.isGroup()) help.text = groupPortsTip(box);
     const String title = node ? box.title + " [" + node->GetTypeName() + "]" : box.title;
     if (!wireAtPoint(pointerPos))
-        help.text += "\n(" + numberText(Int32(box.x)) + "," + numberText(Int32(box.y)) + "), (" +
-                     numberText(Int32(box.w)) + "," + numberText(Int32(box.h)) + ")";
+        help.text += String(help.text.IsEmpty() ? "(" : "\n(") + numberText(Int32(box.x)) + "," +
+                     numberText(Int32(box.y)) + "), (" + numberText(Int32(box.w)) + "," + numberText(Int32(box.h)) +
+                     ")";
     result.SetInt32(RESULT_CURSOR, help.pointer);
     result.SetString(RESULT_BUBBLEHELP_TITLE, title);
     result.SetString(RESULT_BUBBLEHELP, help.text);
