@@ -10,7 +10,7 @@ static constexpr Vector rgb(Int32 red, Int32 green, Int32 blue) {
 }
 
 // clang-format off
-static constexpr Choice kRenderPriorities[] = {{0, "Low"}, {1, "Medium"}, {2, "High"}};
+static constexpr Choice kRenderPriorities[] = {{0, "PRIORITY_LOW"}, {1, "PRIORITY_MEDIUM"}, {2, "PRIORITY_HIGH"}};
 static constexpr Choice kSliderTypes[] = {{9, "Lumora default"}, {2, "Lumora C4D like"}};
 static constexpr Choice kColorGuiTypes[] = {{1, "Lumora native"}, {2, "Cinema4D native"}};
 static constexpr Choice kColorInputModes[] = {{0, "RGB"}, {1, "HSV"}};

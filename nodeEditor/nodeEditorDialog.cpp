@@ -8,6 +8,7 @@
 #include "core/nodes/linkTo.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "gui/canvas/animManager.h"
 #include "gui/nodeChoice.h"
@@ -272,7 +273,7 @@ Bool NodeEditorDialog::CoreMessage(Int32 id, const BaseContainer& message) {
     return GeDialog::CoreMessage(id, message);
 }
 
-// Materials join the graph; of anything else, its own graph is shown. Images become textures.
+// Materials, tags and objects join the graph. Images become textures.
 Int32 NodeEditorDialog::receiveDrag(const BaseContainer& message, BaseContainer& result) {
     Int32 type = 0, x = 0, y = 0;
     void* object = nullptr;
@@ -289,14 +290,19 @@ Int32 NodeEditorDialog::receiveDrag(const BaseContainer& message, BaseContainer&
     if (type == dragType::dragAssets) {
         const auto& assets = *static_cast<const DraggedAssets*>(object);
         for (Int32 i = 0; i < assets.GetCount(); ++i)
-            if (const Filename file = assets.GetAssetFile(i); !file.IsEmpty()) files.push_back(file);
+            if (const Filename file = assets.GetAssetFile(i); !file.IsEmpty()) {
+                logPrint("asset:" + file.GetString() + "  cnt:" + numberText(assets.GetCount()));
+                files.push_back(file);
+            }
     }
     if (type == dragType::dragNodes) {
         const auto& nodes = *static_cast<const AtomArray*>(object);
         for (Int32 i = 0; i < nodes.GetCount(); ++i) {
             auto* node = static_cast<BaseList2D*>(nodes.GetIndex(i));
-            if (node->IsInstanceOf(baseType::material) && node->GetDocument() == canvas->getOpenDocument())
-                canvas->addGraph(node, place);
+            const Bool isMaterial = node->IsInstanceOf(baseType::material);
+            BaseList2D* shown = isMaterial ? node : findGraphNode(node);
+            if (shown && shown->GetDocument() == canvas->getOpenDocument() && (isMaterial || !canvas->boxes.empty()))
+                canvas->addGraph(shown, place);
             else
                 showObjectGraph(node, false);
         }

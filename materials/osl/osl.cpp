@@ -417,13 +417,17 @@ void learnOslInputs(BaseList2D* node) {
     graph->destroy();
 }
 
-Bool loadOslScript(BaseList2D* node, const Filename& script) {
-    String code;
-    if (!node || !readTextFile(script, code)) return false;
-    BaseContainer* values = node->GetDataInstance();
+void setOslScript(BaseList2D& node, const String& code) {
+    BaseContainer* values = node.GetDataInstance();
     values->SetString(oslSlot::code, code);
     values->SetBool(oslSlot::reset, true);
     values->SetBool(oslSlot::compileRequest, true);
+}
+
+Bool loadOslScript(BaseList2D* node, const Filename& script) {
+    String code;
+    if (!node || !readTextFile(script, code)) return false;
+    setOslScript(*node, code);
     return true;
 }
 

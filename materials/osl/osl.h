@@ -73,6 +73,7 @@ extern std::mutex oslCodeMutex;
 
 // A script as the node's code, to be compiled next. False: the file cannot be read, and the node stays as it was.
 Bool loadOslScript(BaseList2D* node, const Filename& script);
+void setOslScript(BaseList2D& node, const String& code);
 
 void editOslCode(BaseList2D* node); // opens the code editor
 // The open code editor shows the node's messages; one that has no node yet takes this one.

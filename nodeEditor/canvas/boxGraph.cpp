@@ -1,5 +1,6 @@
 #include "nodeEditor/canvas/boxGraph.h"
 
+#include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/numberText.h"
 
@@ -43,13 +44,16 @@ const BoxConnection* BoxGraph::findLineInto(Int32 toBoxId, Int32 toPin) const {
 
 void BoxGraph::removeConnection(Int32 index) {
     if (index < 0 || index >= Int32(lines.size())) return;
+    writeLog(LOG_NODES, true, "removeConnection no:" + numberText(index));
     const auto line = lines.begin() + index;
     GuiBox* target = findBoxById(line->toBoxId);
     if (BoxPin* row = target ? target->rowAt(line->toPin) : nullptr) row->sourceBoxId = -1;
     lines.erase(line);
+    writeLog(LOG_NODES, false, target && target->hasEngineNode ? " [OK]\n" : " [RET]\n");
 }
 
 void BoxGraph::removeConnectedLines(Int32 boxId) {
+    writeLog(LOG_NODES, true, "removeConnectedLines boxID:" + numberText(boxId) + "\n");
     for (Int32 i = Int32(lines.size()) - 1; i >= 0; --i) {
         const BoxConnection& line = lines[std::size_t(i)];
         if (line.fromBoxId == boxId || line.toBoxId == boxId) removeConnection(i);

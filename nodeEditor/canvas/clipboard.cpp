@@ -30,7 +30,7 @@ void NodeGraphArea::copySelBoxes() {
 }
 
 void NodeGraphArea::copySelBoxes(const BLPoint& grip) {
-    logMsg(LOG_NODES, "copySelBoxes");
+    writeLog(LOG_NODES, true, "copySelBoxes");
     clearClipboard();
     for (const GuiBox* box : withMembers(collectSelectedBoxes())) {
         BaseList2D* node = box->getObject();
@@ -56,6 +56,7 @@ void NodeGraphArea::copySelBoxes(const BLPoint& grip) {
     };
     std::ranges::copy_if(lines, std::back_inserter(clipboardLines),
                          [&](const BoxConnection& line) { return isCopied(line.fromBoxId) && isCopied(line.toBoxId); });
+    writeLog(LOG_NODES, false, " [OK]\n");
 }
 
 void NodeGraphArea::pasteTempBoxes() {
@@ -81,7 +82,7 @@ void NodeGraphArea::pasteTempBoxes() {
 
 void NodeGraphArea::pasteBoxesAt(const BLPoint& grip) {
     if (clipboardBoxes.empty() || !getOpenDocument()) return;
-    logMsg(LOG_NODES, "pasteTempBoxes");
+    writeLog(LOG_NODES, true, "pasteTempBoxes");
     const UndoStep step(getOpenDocument());
     std::unordered_map<Int32, Int32> newIds;
     const GuiBox* open = findBoxById(currentGroup);
@@ -124,4 +125,5 @@ void NodeGraphArea::pasteBoxesAt(const BLPoint& grip) {
     writeBoxValuesToC4D();
     showSelected();
     EventAdd();
+    writeLog(LOG_NODES, false, " [OK]\n");
 }

@@ -13,7 +13,7 @@
 // ---- Making and dissolving
 
 void NodeGraphArea::makeGroupFromSelBoxes(GuiBox& group, const std::vector<GuiBox*>& list) {
-    logMsg(LOG_NODES, "makeGroupFromSelBoxes");
+    writeLog(LOG_NODES, true, "makeGroupFromSelBoxes");
     const UndoStep step(getOpenDocument());
     for (GuiBox* box : list)
         if (box != &group) box->group = group.getObject();
@@ -26,10 +26,11 @@ void NodeGraphArea::makeGroupFromSelBoxes(GuiBox& group, const std::vector<GuiBo
     selectOnly(&group);
     writeBoxValuesToC4D();
     EventAdd();
+    writeLog(LOG_NODES, false, " [OK]\n");
 }
 
 void NodeGraphArea::UnGroupSelBoxes(const std::vector<GuiBox*>& list) {
-    logMsg(LOG_NODES, "UnGroupSelBoxes");
+    writeLog(LOG_NODES, true, "UnGroupSelBoxes");
     const UndoStep step(getOpenDocument());
     std::vector<GuiBox*> members;
     for (GuiBox* group : list) {
@@ -50,6 +51,7 @@ void NodeGraphArea::UnGroupSelBoxes(const std::vector<GuiBox*>& list) {
     makeRoom(members); // others may stand where they were
     writeBoxValuesToC4D();
     EventAdd();
+    writeLog(LOG_NODES, false, " [OK]\n");
 }
 
 // ---- What is shown

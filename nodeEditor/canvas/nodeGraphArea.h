@@ -194,7 +194,7 @@ private:
     // canvas/pointerHelp.cpp
     Bool markHovered(); // what lies below the pointer; true: another thing than before
     Bool isNearMiddle(const BoxConnection& wire) const;
-    void helpForBox(GuiBox& box, BaseContainer& result) const;
+    void helpForBox(GuiBox& box, BaseContainer& result);
     void helpForWire(const BoxConnection& wire, BaseContainer& result) const;
 
     // canvas/groups.cpp

@@ -1,5 +1,6 @@
 // What the pointer looks like over the canvas, what lights up below it, and the bubble help.
 #include "catalogues/nodes/ids.h"
+#include "core/numberText.h"
 #include "gui/canvas/comboBox.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 
@@ -27,6 +28,13 @@ String withHelp(const String& label, const BoxPin& row) {
     return parameter && !parameter->help.empty() ? label + "\n" + String(parameter->help) : label;
 }
 
+// By which scripts and expressions reach the parameter.
+String getNumbers(const BoxPin& row) {
+    return " ID:" + numberText(std::max(row.linkParamId, 0)) + "/" + numberText(row.valueParamId) +
+           " gui:" + numberText(Int32(row.controlKind)) + " lmrPID:" + numberText(row.enginePinId) + " [" +
+           String(Lumora::ApiInfo::getPinIdName(Lumora::Pin(row.enginePinId))) + "]";
+}
+
 Help helpForFrame(Int32 hit) {
     if (!(hit & GuiBox::edge)) return {pointerMove, {}};
     const Bool sideways = hit & (GuiBox::left + GuiBox::right), upright = hit & (GuiBox::top + GuiBox::bottom);
@@ -41,7 +49,7 @@ Help helpForNode(GuiBox& box, const BLPoint& at, const CanvasView& view) {
     if (box.headerAt(at.x, at.y)) return {pointerPin, {}};
     if (const GuiWidget* widget = box.widgetAt(at.x, at.y, view)) {
         const BoxPin& row = *box.rowOfWidget(widget);
-        return {pointerControl, withHelp(row.label, row)};
+        return {pointerControl, withHelp(row.label + getNumbers(row), row)};
     }
     if (box.overResizeHandle(at.x, at.y, view)) return {pointerCorner, "Change Size"};
     return {pointerMove, {}};
@@ -79,16 +87,20 @@ Bool NodeGraphArea::isNearMiddle(const BoxConnection& wire) const {
     return std::hypot(pointerPos.x - middle.x, pointerPos.y - middle.y) < std::max(10 * view.zoom, length / 7);
 }
 
-void NodeGraphArea::helpForBox(GuiBox& box, BaseContainer& result) const {
+void NodeGraphArea::helpForBox(GuiBox& box, BaseContainer& result) {
     const BLPoint point = view.toCanvas(pointerPos);
     const Int32 hit = box.hitTest(point.x, point.y);
     Help help = box.boxKind == GuiBox::commentFrame ? helpForFrame(hit) : helpForNode(box, point, view);
     const BaseList2D* node = box.getObject();
     if (box.isGroup()) help.text = groupPortsTip(box);
     const String title = node ? box.title + " [" + node->GetTypeName() + "]" : box.title;
+    if (!wireAtPoint(pointerPos))
+        help.text += String(help.text.IsEmpty() ? "(" : "\n(") + numberText(Int32(box.x)) + "," +
+                     numberText(Int32(box.y)) + "), (" + numberText(Int32(box.w)) + "," + numberText(Int32(box.h)) +
+                     ")";
     result.SetInt32(RESULT_CURSOR, help.pointer);
-    result.SetString(RESULT_BUBBLEHELP_TITLE, help.text.IsEmpty() ? String() : title);
-    result.SetString(RESULT_BUBBLEHELP, help.text.IsEmpty() ? title : help.text);
+    result.SetString(RESULT_BUBBLEHELP_TITLE, title);
+    result.SetString(RESULT_BUBBLEHELP, help.text);
     result.SetString(RESULT_HELP1, title);
     result.SetBool(RESULT_SUPPRESSBUBBLE, false);
 }

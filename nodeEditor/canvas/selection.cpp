@@ -3,6 +3,7 @@
 #include "core/messages.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "gui/canvas/animManager.h"
 #include "materials/materialMaintenance.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
@@ -90,7 +91,7 @@ void NodeGraphArea::deleteBoxes(const std::vector<GuiBox*>& list) {
     std::vector<BaseMaterial*> materials;
     Bool hadGuests = false;
     for (GuiBox* box : sortForDeletion(*this, withMembers(list))) {
-        logMsg(LOG_NODES, "Delbox:" + box->title);
+        logPrint("Delbox:" + box->title + " " + numberText(box->groupId));
         const auto into = std::ranges::find(lines, box->boxId, &BoxConnection::toBoxId);
         const auto from = std::ranges::find(lines, box->boxId, &BoxConnection::fromBoxId);
         BoxConnection bypass; // closes the gap

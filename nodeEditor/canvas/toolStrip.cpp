@@ -116,8 +116,7 @@ void ToolStrip::fit() {
 void ToolStrip::layOut() {
     const std::vector<NodeCatalogEntry>& catalog = *nodeCatalog;
     if (nodes.size() != catalog.size()) return build();
-    const String wanted = searchText.ToLower();
-    const Bool searching = !wanted.IsEmpty();
+    const Bool searching = !searchText.IsEmpty();
     Float x = searching ? kEdge : kGap, y = std::trunc(top), afterGroup = 0;
     Int32 group = 0;
     UInt32 category = 0;
@@ -126,7 +125,7 @@ void ToolStrip::layOut() {
         const NodeCatalogEntry& entry = catalog[std::size_t(button.command)];
         const Int32 parent = searching ? 0 : entry.parentIndex;
         const cButton& opener = nodes[std::size_t(parent)];
-        button.visible = entry.pluginId != 0 && (searching ? entry.name.ToLower().Contains(wanted)
+        button.visible = entry.pluginId != 0 && (searching ? entry.name.Contains(searchText)
                                                  : parent  ? opener.visible && opener.active
                                                            : isChosen(entry, categories));
         button.visible &= !isEmptyGroup(catalog, std::size_t(button.command));

@@ -113,8 +113,8 @@ Bool GuiBox::readLayout() {
         const Vector position = layout->GetVector(boxPosition), size = layout->GetVector(boxSize);
         x = position.x + origin.x, y = position.y + origin.y;
         w = std::max(size.x, kMinimumWidth), h = std::max(size.y, kTitleHeight);
-        const Vector saved = layout->GetVector(boxSavedSize);
-        fullWidth = saved.x, fullHeight = saved.y;
+        const Vector saved = layout->GetVector(boxSavedSize); // the engine's nodes do not bring it
+        if (saved.y > 0) fullWidth = saved.x, fullHeight = saved.y;
     }
     previewSize = layout->GetInt32(boxPreviewSize, 32);
     const BaseLink* link = layout->GetData(boxGroup).GetBaseLink();

@@ -160,9 +160,8 @@ void NodeGraphArea::addTree(BaseList2D* node, BoxesOfNodes& known, std::vector<G
 // ---- Changes elsewhere
 
 void NodeGraphArea::bindBoxesToMaterials() {
-    const BaseList2D* shown = shownNode; // textures of tags and objects stand in no record of materials
-    const Bool isRendered =
-        matMngr->getCount() > 0 && matMngr->document == document && (!shown || shown->IsInstanceOf(baseType::material));
+    const auto isOfMaterial = [](const BaseList2D* node) { return !node || node->IsInstanceOf(baseType::material); };
+    const Bool isRendered = matMngr->getCount() > 0 && matMngr->document == document && isOfMaterial(shownNode);
     std::unordered_set<const BaseList2D*> translated;
     for (std::size_t i = 0; isRendered && i < matMngr->records.size(); ++i) {
         const auto& record = matMngr->records[i];
@@ -174,7 +173,9 @@ void NodeGraphArea::bindBoxesToMaterials() {
         const Bool isShader = !box->ownsShaders, isMaterial = box->getMaterial() != nullptr;
         const Bool standsForOthers = box->isGroup() || box->hostPluginId == pluginId::RefShader; // their nodes are used
         const Bool hasNode =
-            !isRendered || standsForOthers || (!isShader && !isMaterial) || translated.contains(box->getObject());
+            !isRendered || standsForOthers || (!isShader && !isMaterial) ||
+            !isOfMaterial(getShaderOwner(box->getObject())) || // no record has those of tags and objects
+            translated.contains(box->getObject());
         if (hasNode && !box->hasEngineNode) assignToPreview(box.get());
         box->hasEngineNode = hasNode;
     }

@@ -4,6 +4,7 @@
 #include "core/engine/engineOwner.h"
 #include "core/liveRender.h"
 #include "core/log.h"
+#include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "materials/matManager.h"
 #include "materials/materialPreview.h"
@@ -21,7 +22,7 @@ void IconPreviewThread::addToPQ(const GuiBox& box) {
     settleTime = GeGetMilliSeconds() + (pluginPrefs->updatePreviewsOnDrag ? 0 : kPause);
     if (std::ranges::find(queue, box.boxId) != queue.end()) return;
     queue.push_back(box.boxId);
-    logMsg(LOG_NODES, "  addToPQ:" + box.title);
+    logMsg(LOG_NODES, "  addToPQ:" + box.title + "   id:" + numberText(box.boxId));
 }
 
 Bool IconPreviewThread::work() {

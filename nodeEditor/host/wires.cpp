@@ -4,6 +4,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
+#include "core/numberText.h"
 #include "nodeEditor/canvas/nodeGraphArea.h"
 #include "nodeEditor/host/rowLink.h"
 
@@ -58,7 +59,8 @@ Bool NodeGraphArea::connectBoxes(Int32 fromBoxId, Int32 fromPin, Int32 toBoxId, 
     if (applyToHost) {
         BaseList2D *from = source->getObject(), *to = target->getObject();
         if (!from || !to) return false;
-        logMsg(LOG_NODES, "connectBoxes from:" + source->title + " to:" + target->title + ":" + row->label);
+        logMsg(LOG_NODES,
+               "connectBoxes con:1 from:" + source->title + " to:" + target->title + ":" + numberText(toPin));
         const UndoStep step(getOpenDocument());
         linkNode(*to, *row, toPin, from);
         target->lastDirty = to->GetDirty(dirty::dirtyData);
@@ -88,10 +90,13 @@ void NodeGraphArea::disconnectBoxes(Int32 toBoxId, Int32 toPin) {
     const BoxPin* row = target ? target->rowAt(toPin) : nullptr;
     if (!line || !getOpenDocument()) return;
     if (node && row) {
-        logMsg(LOG_NODES, "disconnectBoxes " + target->title + ":" + row->label);
+        const GuiBox* source = findBoxById(line->fromBoxId);
+        writeLog(LOG_NODES, true,
+                 "disconnectBoxes " + (source ? source->title : String()) + "->" + target->title + ":" +
+                     numberText(toPin));
         const UndoStep step(getOpenDocument());
         linkNode(*node, *row, toPin, nullptr);
-        const GuiBox* source = findBoxById(line->fromBoxId);
+        writeLog(LOG_NODES, false, " [OK]\n");
         target->lastDirty = source && isGuest(source->getObject()) ? -1 // the next look lets it go
                                                                    : node->GetDirty(dirty::dirtyData);
     }

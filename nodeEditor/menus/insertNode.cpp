@@ -41,15 +41,22 @@ void chooseImage(BaseList2D& node) {
     if (FileSelect(FILESELECTTYPE::IMAGES, FILESELECT::LOAD, "Load Image", file)) setImage(node, file);
 }
 
+// To begin with, where no script was chosen.
+constexpr const char* kFirstScript = "shader Add(\n    color a = 0,\n    color b = 0,\n    output color c = 0)\n"
+                                     "{    \nc = a + b;\n}";
+
 // What the entry says beyond the type of the node.
 void applyEntry(BaseList2D& node, const NodeCatalogEntry& entry) {
     const nodes::Node* table = nodes::findForBox(entry.pluginId);
     const nodes::Row* selector = table ? nodes::findSelector(*table) : nullptr;
     const Bool isVariant = entry.parentIndex > 0 || entry.pluginId == pluginId::AOVNode;
-    if (!entry.hasVariants && node.IsInstanceOf(baseType::shader)) node.SetName(entry.name); // as the menus say it
+    if (isVariant) node.SetName(entry.name); // as the menus say it
     if (isVariant && selector) node.SetParameter(selector->value, entry.subType);
-    if (!entry.scriptPath.IsEmpty() && loadOslScript(&node, Filename(oslScripts->folder) + entry.scriptPath))
+    if (entry.pluginId == pluginId::OslTexture) {
+        if (entry.scriptPath.IsEmpty() || !loadOslScript(&node, Filename(oslScripts->folder) + entry.scriptPath))
+            setOslScript(node, kFirstScript);
         learnOslInputs(&node);
+    }
     if (entry.pluginId == pluginId::ImageTexture && pluginPrefs->openImageSelection) chooseImage(node);
     node.Message(nodeMessage::changed);
 }

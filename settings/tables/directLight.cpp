@@ -8,7 +8,7 @@ namespace setting {
 static constexpr Row<Settings> rows[] = {
     {.field = field<&DL::maxSamples>, .key = "maxsamples", .code = "MAXS", .id = 3003, .reset = 128, .init = 128, .pin = Pin::maxSamples, .gadget = 13326, .look = kMaxSamples},
     {.field = field<&DL::directDiffuseDepth>, .key = "difdepth", .code = "DDPT", .id = 3005, .reset = 2, .init = 2, .pin = Pin::directDiffuseDepth, .gadget = 13319,
-     .look = {"Diffuse depth", "With the GI mode \"Diffuse\", how often light may bounce between matt surfaces.", {1, 8, 1}}},
+     .look = {"Diffuse depth", "With the GI mode \"GI_DIFFUSE\", how often light may bounce between matt surfaces.", {1, 8, 1}}},
     {.field = field<&DL::directSpecularDepth>, .key = "specdepth", .code = "SPCD", .id = 3007, .reset = 5, .init = 5, .pin = Pin::directSpecularDepth, .gadget = 13320, .look = kSpecularDepth},
     {.field = field<&DL::directGlossyDepth>, .key = "glosdepth", .code = "GLSD", .id = 3006, .reset = 2, .init = 2, .pin = Pin::directGlossyDepth, .gadget = 13321,
      .look = {"Glossy depth", "How often light may bounce between surfaces with blurred reflections.", {0, 1024, 1, 0, 32}}},

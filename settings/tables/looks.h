@@ -6,7 +6,7 @@
 namespace setting {
 
 // clang-format off
-inline constexpr table::Choice kGiModes[] = {{0, "None"}, {1, "Ambient occlusion"}, {2, "Diffuse"}};
+inline constexpr table::Choice kGiModes[] = {{0, "GI_NONE"}, {1, "GI_AMBIENT_OCCLUSION"}, {2, "GI_DIFFUSE"}};
 inline constexpr table::Choice kInfoChannels[] = {{0, "Geometric normals"}, {1, "Shading normals"}, {2, "Position"}, {3, "Z-depth"}, {4, "Material ID"}, {5, "Texture coordinate"}, {6, "Texture tangent"}, {7, "Wireframe"}, {8, "Smooth normal"}, {9, "Object layer ID"}, {10, "Ambient occlussion(AO)"}, {11, "Motion vector"}, {12, "Render layer ID"}, {13, "Render layer mask"}, {14, "Light pass ID"}, {15, "Tangent (local) normal"}, {16, "Opacity"}, {17, "Baking group ID"}, {18, "Roughness"}, {19, "Index of refraction (IOR)"}, {20, "Diffuse filter"}, {21, "Reflection filter"}, {22, "Refraction filter"}, {23, "Transmission filter"}, {24, "Object layer color"}};
 inline constexpr table::Choice kSamplingModes[] = {{0, "Distributed rays"}, {1, "Non-distributed with pixel filtering"}, {2, "Non-distributed without pixel filtering"}};
 inline constexpr table::Choice kUpSamplingModes[] = {{1, "No up sampling"}, {2, "2x2 up-sampling"}, {4, "4x4 up-sampling"}};

@@ -406,9 +406,9 @@ TEST_F(NodeEditorTest, NodeTypesAreDraggedFromTheStrip) {
     EXPECT_EQ(button("Angular field").x, -1);
     bench::click(*canvas, button("Field texture"));
     EXPECT_GT(button("Angular field").x, button("Field texture").x); // beside its group
-    canvas->toolStrip.setSearchText("mix");
+    canvas->toolStrip.setSearchText("Mix");                          // as it is written
     EXPECT_NE(button("Mix material").x, -1);
-    EXPECT_NE(button("Cosine mix").x, -1);
+    EXPECT_EQ(button("Cosine mix").x, -1);
     EXPECT_EQ(button("Marble").x, -1);
 }
 
@@ -497,6 +497,14 @@ TEST_F(NodeEditorTest, WhatIsDroppedJoinsTheGraph) {
     bench::settle();
     EXPECT_EQ(pixel({box(other).x, box(other).y}).y, 700);
     EXPECT_TRUE(canvas->findBox(material));
+
+    BaseObject* lamp = BaseObject::Alloc(objectType::light);
+    document->InsertObject(lamp);
+    const BaseTag* tag = lamp->MakeTag(pluginId::LumoraLightTag);
+    EXPECT_TRUE(bench::dropNodes(*canvas, {300, 700}, {lamp}));
+    bench::settle();
+    for (const BaseList2D* node : std::initializer_list<const BaseList2D*>{tag, material, other})
+        EXPECT_TRUE(canvas->findBox(node));
 }
 
 } // namespace

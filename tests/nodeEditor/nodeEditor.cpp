@@ -5,7 +5,9 @@
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/pluginPrefs.h"
+#include "gui/nodeChoice.h"
 #include "materials/matManager.h"
+#include "nodeEditor/menus/insertNode.h"
 #include "plugins/materials/materialFactory.h"
 #include "settings/settings.h"
 
@@ -128,9 +130,10 @@ TEST_F(Controls, GetEveryKeyOnceClicked) {
 
 TEST_F(Controls, SayWhatTheirParameterDoes) {
     bench::hover(*canvas, showRoughness());
-    EXPECT_TRUE(bench::pointerAnswer(*g_nodeEditorDialog)
-                    .GetString(cursorAnswer::RESULT_BUBBLEHELP)
-                    .StartsWith("Roughness\nBlurs the reflections"));
+    const BaseContainer answer = bench::pointerAnswer(*g_nodeEditorDialog);
+    const String help = answer.GetString(cursorAnswer::RESULT_BUBBLEHELP);
+    EXPECT_TRUE(help.StartsWith("Roughness ID:2533/2532 gui:2 lmrPID:0 []\nBlurs the reflections")) << help.ToUtf8();
+    EXPECT_EQ(answer.GetString(cursorAnswer::RESULT_BUBBLEHELP_TITLE), "Stone [Lumora material]");
 }
 
 TEST_F(NodeEditorTest, RowsFollowTheKindOfTheNode) {
@@ -412,6 +415,15 @@ TEST_F(NodeEditorTest, LayoutsTravelWithEngineNodes) {
     EXPECT_FALSE(layout.Has(710)); // the numbers of boxes belonged to another canvas
     EXPECT_EQ(read("<GuiBox=1 2 120 80 1 64 1 0>").GetVector(701), Vector(120, 80, 0));
     EXPECT_EQ(read("<GuiBox=1 2").GetCount(), 0);
+
+    // One that was minimised there gets its whole size here.
+    GuiBox& shown = box(noise);
+    const Float height = shown.h;
+    read("<GuiBox=1 2 120 18 2 64 1 0>");
+    ASSERT_TRUE(shown.readLayout());
+    EXPECT_EQ(shown.h, 18);
+    shown.setMode(GuiBox::full);
+    EXPECT_EQ(shown.h, height);
 }
 
 TEST_F(NodeEditorTest, MenusWorkOnTheCanvas) {
@@ -694,6 +706,13 @@ TEST_F(NodeEditorTest, OnlyWhatHasALookHasAPicture) {
     EXPECT_TRUE(box(material).hasPreview());
     g_nodeEditorDialog->showObjectGraph(cube, true);
     EXPECT_FALSE(box(cube).hasPreview());
+}
+
+TEST_F(NodeEditorTest, ANewScriptCanBeStartedFrom) {
+    const auto entry = std::ranges::find(*nodeCatalog, String("OSL texture"), &NodeCatalogEntry::name);
+    const GuiBox* made = insertNode(*canvas, *entry, {0, 0});
+    ASSERT_TRUE(made);
+    EXPECT_EQ(made->rows.size(), 2u); // the two colours that it adds
 }
 
 TEST_F(NodeEditorTest, AScriptsBoxGrowsWithItsInputs) {
