@@ -377,7 +377,8 @@ Bool showGraph(lumoraLive&, Value address, Value arrange) {
 }
 
 Bool openHelp(lumoraLive&, Value page, Value webPage) {
-    if (const String name = getHelpPage(page); !name.IsEmpty()) showHelpPage(name, getHelpPage(webPage));
+    const String name = getHelpPage(page);
+    if (!page || !name.IsEmpty()) showHelpPage(name, getHelpPage(webPage)); // others are no addresses of ours
     return true;
 }
 

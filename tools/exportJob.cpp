@@ -166,6 +166,9 @@ Bool ExportJob::sendScene() {
         liveSettings->exportImageFile = options.imageFile;
     liveSettings->writeToDoc(noPart);
     if (!isSent || isCancelled()) return false;
+    if (Lumora::ApiNode* shutter = engineContent->renderTarget->connectedNode(Lumora::Pin::animationSettings);
+        shutter && !shutterSettings->ofCamera) // else the engine blurs the way from one frame to the next
+        shutter->setPinValue(Lumora::Pin::shutterTime, 0.0F, true);
     Lumora::ApiRootNodeGraph* root = Lumora::ApiProjectManager::rootNodeGraph();
     root->setName(document->GetDocumentName().GetFileStringNoSuffix().ToUtf8());
     root->unfold(true);
@@ -229,7 +232,7 @@ Bool ExportJob::step() {
 
 void ExportJob::exportFrame() {
     const String frame = numberText(Int64(std::floor(currentFrame))) + "/" + numberText(lastFrame);
-    const String line = "Exporting frame:" + frame;
+    const String line = "Exporting frame:" + String::FloatToString(currentFrame) + "/" + numberText(lastFrame);
     noGui ? GePrint(line) : logPrint(line);
     if (view)
         view->showState((options.asksForImages ? "Processing frame:" : "Exporting frame:") + frame +

@@ -141,7 +141,8 @@ LightParameter LightList::findParameter(const LightItem& item, const LightColumn
         if (type == lightType::area) return {light, lightParam::areaShape};
         return {};
     case powerColumn:
-        if (type >= 0 && type != lightType::distant && !settingsOf(*light).node) return {light, lightParam::brightness};
+        if ((type == lightType::omni || type == lightType::spot) && !settingsOf(*light).node)
+            return {light, lightParam::brightness};
         break;
     default:
         break;

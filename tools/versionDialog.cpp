@@ -85,10 +85,10 @@ String format(const String& text) {
     return safe;
 }
 
-String link(const String& address, const String& text) {
+String link(const String& address, const String& text, const char* attributes = "rel=\"noopener noreferrer\"") {
     if (!address.StartsWith("https://")) return {};
-    return "<a style=\"color:#80c080\" href=\"" + escape(address) + "\" rel=\"noopener noreferrer\" target=\"_self\">" +
-           text + "</a><br/>\n";
+    return "<a style=\"color:#80c080\" href=\"" + escape(address) + "\" " + attributes + " target=\"_self\">" + text +
+           "</a><br/>\n";
 }
 
 // Empty: nothing newer than this module.
@@ -101,7 +101,7 @@ String describeVersion(const String& entry) {
                   escape(get("type")) + "] </h2>\n";
     text +=
         page.IsEmpty() ? link(kReleases, "Cinema 4D plugin releases") : link(page, "Forum link for Cinema 4D plugin");
-    text += link(get("slink"), "Forum link for Standalone") + link(kDownloads, "Tavelle downloads section");
+    text += link(get("slink"), "Forum link for Standalone", "download") + link(kDownloads, "Tavelle downloads section");
     text += "<p style=\"color:#c08080\">Change list</p>\n<ul style=\"list-style-type:square\">\n";
     String changes = get("changes");
     for (Int32 next = 0;; changes = changes.SubStr(next), next = 0) {

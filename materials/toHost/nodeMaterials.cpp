@@ -4,6 +4,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/engine/boxLayout.h"
 #include "core/log.h"
+#include "core/messages.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
@@ -165,6 +166,8 @@ BaseMaterial* MatConverter::createMaterialFromNode(ApiNode* source) {
         document->InsertMaterial(material, nullptr, node->name().empty()); // the host's name for it, with a number
         document->AddUndo(undo::UNDOTYPE_NEW, material);
         matMngr->addRecentMaterial(material);
+        if (type != pluginId::LumoraMixMaterial) // its parts tell of themselves
+            SpecialEventAdd(privateMessage::materialAdded, UInt64(reinterpret_cast<std::uintptr_t>(material)));
     }
     nodeToMaterial(material, *node);
     readBoxLayout(*node, *material);

@@ -187,7 +187,7 @@ private:
         const std::vector<ReflectionLayer> layers = getActiveLayers();
         const Int32 last = layers.empty() ? -1 : layers.back().GetDataID();
         const Bool isLayered = layers.size() > 1 || (type == NodeType::diffuseMaterial && !layers.empty());
-        if (last >= 0 && !isLayered) data.SetFloat(to::roughness, read(last + reflectionLayer::roughness, 0));
+        data.SetFloat(to::roughness, last < 0 ? 0 : read(last + reflectionLayer::roughness, 0));
         if (isLayered) {
             data.SetFloat(to::dielectricIor, getReflectionIndex(source, -1)); // below the layers
             convertLayers(layers);

@@ -606,8 +606,11 @@ TEST_F(Convert, DiffuseLayersStayDiffuse) {
         const Int32 layer = layered->AddReflectionLayer("layer").GetDataID();
         set(layered, layer + reflectionLayer::type, type);
         set(layered, layer + reflectionLayer::color, Vector(1, 0, 0));
+        set(layered, layer + reflectionLayer::roughness, type == kGgx ? 0.3 : 0.1);
     }
-    const BaseList2D* group = getPrmLink(convert(layered), 2630);
+    const BaseMaterial* made = convert(layered);
+    EXPECT_EQ(getPrmFloat(made, 2532, 0), 0.3); // that of the last layer
+    const BaseList2D* group = getPrmLink(made, 2630);
     const BaseList2D *lower = getPrmLink(group, 2050), *upper = getPrmLink(group, 2051);
     ASSERT_TRUE(lower && upper);
     EXPECT_EQ(getPrmInt(lower, 1191, 0), 1);

@@ -46,8 +46,12 @@ TEST_F(Exports, APackageHoldsEachFrame) {
     exportWish->firstFrame = 0;
     exportWish->lastFrame = 3;
     const Filename file = fileNamed("moving.ivex");
+    Lumora::Testing::recordWrites(true);
     ASSERT_TRUE(exportAnimatedIVEX(file.GetString()));
     EXPECT_TRUE(isEngineFree() && !engineScene->exportMode);
+    EXPECT_TRUE(std::ranges::any_of(Lumora::Testing::recordedWrites(), [](const Lumora::Testing::Write& write) {
+        return write.call == Lumora::Testing::Call::setPinValue && write.id == Int32(Lumora::Pin::shutterTime);
+    })) << "no shutter would be shut";
 
     Lumora::ApiRootNodeGraph* package = Lumora::ApiRootNodeGraph::create(Lumora::kVersion);
     ASSERT_TRUE(package->importFromFile(file.GetString().ToUtf8().c_str(), Lumora::kVersion));

@@ -25,6 +25,9 @@ TEST_F(HelpTest, HelpButtonsShowThePageOfTheirNode) {
     openHelpPage("Other.html");
     EXPECT_EQ(shownPage(), ""); // that message only turns pages
 
+    SpecialEventAdd(18010); // without a page
+    EXPECT_EQ(shownPage(), "");
+    EXPECT_TRUE(bench::findWindow(helpWindow));
     SpecialEventAdd(18011, 1029505);
     EXPECT_TRUE(shownPage().EndsWith("/manual/html/MixTexture.html"));
     openHelpPage("Other.html");

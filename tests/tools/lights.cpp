@@ -6,6 +6,7 @@
 #include "core/nodes/shaderLink.h"
 #include "res/description/LumoraObjectTag.h"
 #include "tests/support/document.h"
+#include "tools/lightList.h"
 
 #include <chrono>
 
@@ -138,6 +139,22 @@ TEST_F(LightManagerTest, SelectedRowsAreTheHostsSelection) {
     EXPECT_TRUE(bench::closeWindow(*manager));
     bench::settle();
     EXPECT_FALSE(bench::findWindow(window));
+}
+
+TEST_F(LightManagerTest, OnlyOmniAndSpotLightsHaveTheirPowerInTheObject) {
+    const struct {
+        Int32 type;
+        Bool tagged;
+        Int32 parameter; // 0: the column is empty
+    } cases[] = {{0, false, 90001}, {1, false, 90001}, {2, false, 0}, {8, false, 0}, {8, true, 1151}};
+    for (const auto& [type, tagged, parameter] : cases) {
+        BaseObject* light = add(objectType::light, "light");
+        light->SetParameter(lightParam::type, type);
+        if (tagged) light->MakeTag(pluginId::LumoraLightTag);
+        LightItem item;
+        item.node = light;
+        EXPECT_EQ(LightList::findParameter(item, *LightList::findColumn(LightList::powerColumn)).id, parameter) << type;
+    }
 }
 
 TEST_F(LightManagerTest, ThousandsOfLightsCostNoTime) {

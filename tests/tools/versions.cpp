@@ -37,15 +37,15 @@ std::string version(const std::string& number, const std::string& title, const s
 } // namespace
 
 TEST_F(VersionTest, NewerOnesAreListedAndShownAsText) {
-    const auto [page, count] =
-        check(version("12000006", "old") + version("12000007", "2022.1-RC1-[r2]") + version("x", "none") +
-              version("12000008", "<script>new</script>",
-                      "<plink>javascript:alert()</plink><changes><feature>a "
-                      "<b>b</b></feature><feature><img></feature></changes>") +
-              version("12000009", "newest", "<plink>https://forum.example/1</plink>"));
+    const auto [page, count] = check(
+        version("12000006", "old") + version("12000007", "2022.1-RC1-[r2]") + version("x", "none") +
+        version("12000008", "<script>new</script>",
+                "<plink>javascript:alert()</plink><changes><feature>a "
+                "<b>b</b></feature><feature><img></feature></changes>") +
+        version("12000009", "newest", "<plink>https://forum.example/1</plink><slink>https://forum.example/2</slink>"));
     EXPECT_EQ(count, 2);
     for (const char* text : {"There are newer versions", "&lt;script&gt;new", "<li>a <b>b</b></li>", "&lt;img&gt;",
-                             "href=\"https://forum.example/1\""})
+                             "href=\"https://forum.example/1\"", "href=\"https://forum.example/2\" download target="})
         EXPECT_NE(page.find(text), std::string::npos) << text;
     for (const char* text : {"<script>", "javascript:", "old"}) EXPECT_EQ(page.find(text), std::string::npos) << text;
 }
