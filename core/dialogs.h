@@ -55,8 +55,8 @@ extern std::shared_ptr<HelpDialog> helpDlg;
 extern std::shared_ptr<ExportDialog> exportDlg;
 
 // Makes the window when there is none and shows it; null: there is no such window, or it cannot open now. The viewer
-// and its toolbar have functions of their own.
-GeDialog* openWindow(WindowId id);
+// and its toolbar have functions of their own. Without a size it opens with its usual one.
+GeDialog* openWindow(WindowId id, Int32 width = 0, Int32 height = 0);
 void closeWindow(WindowId id);
 void closeAllWindows(); // but for those two
 Bool openRenderDialog();

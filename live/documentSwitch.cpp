@@ -6,7 +6,7 @@
 #include "core/engine/graphCache.h"
 #include "core/flags.h"
 #include "core/liveRender.h"
-#include "live/trace.h"
+#include "core/trace.h"
 #include "materials/matManager.h"
 #include "scene/engineScene.h"
 #include "settings/settings.h"

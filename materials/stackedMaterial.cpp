@@ -409,7 +409,7 @@ BaseTag* getMeshTag(const TextureSelection& selection) {
 void createStackedMaterial(const ObjectSettings& record, const TextureSelection& selection, ApiNode& mesh, Int32 pin) {
     if (pin >= mesh.pinCount()) {
         return logPrint("Failed stacked material, OP:" + record.object->GetName() + " pinIx:" + numberText(pin) +
-                        " pin:" + numberText(pin) + "/" + numberText(mesh.pinCount()));
+                        " pin:" + numberText(mesh.pinCount()));
     }
     ApiNode* output = openStack(mesh, pin);
     if (!output) return;

@@ -195,17 +195,19 @@ void closeLumoraDialog() {
     liveController->viewportRendering = false;
 }
 
-GeDialog* openWindow(WindowId id) {
+GeDialog* openWindow(WindowId id, Int32 width, Int32 height) {
     const Window* window = findWindow(id);
     if (!window || !liveController) return nullptr;
     if (window->usesEngine) makeEngineReady();
     GeDialog* dialog = window->make();
     if (!dialog->IsOpen()) {
         if (window->prepare) window->prepare();
+        if (width == 0) width = window->width;
+        if (height == 0) height = window->height;
         Int32 left = 0, top = 0, right = 0, bottom = 0;
         GetScreenSize(left, top, right, bottom);
-        dialog->Open(dialogType::DLG_TYPE_ASYNC, kWindowPlugin, toPlace(window->place, window->width, left, right),
-                     toPlace(window->place, window->height, top, bottom), window->width, window->height, id);
+        dialog->Open(dialogType::DLG_TYPE_ASYNC, kWindowPlugin, toPlace(window->place, width, left, right),
+                     toPlace(window->place, height, top, bottom), width, height, id);
     }
     if (window->opened) window->opened();
     return dialog;

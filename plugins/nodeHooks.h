@@ -34,7 +34,7 @@ struct NodeHooks {
 
     // After the table's elements.
     void (*describe)(BaseList2D* node, Description* description, const DescID* singleId) = nullptr;
-    // A button that the table does not serve. False: it is none of the node's.
+    // A button that the table does not serve. False: it is none of the node's, or the user closed its menu.
     Bool (*press)(BaseList2D* node, Int32 button) = nullptr;
     // After the user has changed a parameter.
     void (*changed)(BaseList2D* node, Int32 parameter) = nullptr;

@@ -113,7 +113,7 @@ Bool FrameSend::sendAll(Int32 analysisMode, Bool fullSend, Bool updateEngine) {
     setRRegionFromRndSettings(&videoPost);
     if (updateEngine) {
         stepVpSamples(&videoPost, settings, true);
-        if (!ApiUpdate("SendAndStartRender")) return false;
+        if (!ApiUpdate("SendAndStartRender", true)) return false;
         waitForImage();
     }
     if (!renderFailureFlag) logRenderStatistics(sceneFigures | memoryFigures);
@@ -151,8 +151,9 @@ Bool FrameSend::sendChanges(Float64 frame, Bool updateEngine) {
 
     times->update.restart();
     if (updateEngine) {
-        if (!ApiUpdate("startVpRender")) return false;
+        if (!ApiUpdate("startVpRender", true)) return false;
         waitForImage();
+        if (renderFailureFlag) logMsg(LOG_RENDER, "Failure...");
     }
     if (!renderFailureFlag) logRenderStatistics(sceneFigures | memoryFigures);
     times->update.stop();
@@ -302,6 +303,7 @@ Bool stepVpSamples(const BaseContainer* videoPost, Settings& settings, Bool rese
 void VpRenderFinished() {
     if (logMask & LOG_RENDER) writeLog(LOG_RENDER, true, "VpRenderFinished()\n");
     vpCallRecord = nullptr;
+    logStatus("Render finished...");
     setExportStatus(exportUpdated, 0, false);
     pvAnalysis->allApart = false;
     StatusSetText("Render finished:" + getRenderStatusText(Lumora::renderPass::beauty, statusDetails).line);

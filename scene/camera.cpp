@@ -11,7 +11,6 @@
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/camera.h"
-#include "core/objects/texProjection.h"
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
 #include "materials/osl/osl.h"
@@ -20,7 +19,6 @@
 #include "scene/liveUpdates.h"
 #include "scene/motion/motionProcessor.h"
 #include "scene/motion/shutterSettings.h"
-#include "scene/sceneWalk.h"
 #include "settings/lutFile.h"
 #include "settings/oldExposure.h"
 #include "settings/settings.h"
@@ -41,31 +39,12 @@ const BaseObject* getFocusObject(const BaseObject& camera) {
     return dynamic_cast<const BaseObject*>(getPrmLink(&camera, cameraParam::focusObject));
 }
 
-// A texture tag repeats the coordinates of its mesh. The start values stand for all of them.
-BakedRegion readBakedRegion(const BaseDocument& document, const BaseTag* tag) {
-    BakedRegion region{getPrmVector(tag, lowestCorner, {}), getPrmVector(tag, regionSize, Vector(1, 1, 0))};
-    if (getPrmInt(tag, cameraType, 0) != nodes::cameraKind::baking || region != BakedRegion()) return region;
-    const Int32 group = getPrmInt(tag, bakingGroupId, 1);
-    const BaseTag* texture = nullptr; // of the first object that is baked
-    walkRecords(const_cast<BaseDocument*>(&document), false, [&](const ObjectSettings& record, const ObjectSettings&) {
-        if (!texture && record.bakingGroup == group && shownAs(record, false) == Shown::mesh)
-            texture = record.textureTag;
-        return !texture;
-    });
-    const TexProjection repeated(static_cast<TextureTag*>(const_cast<BaseTag*>(texture)), Matrix());
-    const Vector &tiles = repeated.tiles, &offsets = repeated.offsets;
-    if (!texture || !(tiles.x > 0 && tiles.y > 0)) return region;
-    return {{-offsets.x * tiles.x, 1 - (1 - offsets.y) * tiles.y, 0}, {tiles.x, tiles.y, 0}};
-}
-
 CameraSource readSource(const BaseDocument& document, const BaseObject& camera) {
     CameraSource source{.camera = &camera, .matrix = camera.GetMg(), .time = document.GetTime()};
     source.changes = camera.GetDirty(dirty::dirtyMatrix | dirty::dirtyData);
     if (const BaseObject* target = getFocusObject(camera)) source.focus = target->GetMg().off;
-    if (const BaseTag* tag = camera.GetTag(pluginId::LumoraCameraTag)) {
+    if (const BaseTag* tag = camera.GetTag(pluginId::LumoraCameraTag))
         source.tagChanges = tag->GetHDirty(dirty::dirtyAll) + 1; // a new tag counts too
-        source.region = readBakedRegion(document, tag);
-    }
     source.options = getSceneOptions();
     return source;
 }
@@ -272,12 +251,8 @@ private:
         write(Pin::nearClipDepth, getNearClip());
         write(Pin::farClipDepth, getFarClip());
         write(Pin::focalDepth, focus * sceneScale);
-        if (node->type() == NodeType::bakingCamera) {
+        if (node->type() == NodeType::bakingCamera)
             write(Pin::position, toEngineAxes(getPrmVector(tag, bakingPosition, {}) * sceneScale));
-            const BakedRegion region = readBakedRegion(document, tag);
-            write(Pin::lowestCorner, toEngineAxes(region.lowest));
-            write(Pin::regionSize, toEngineAxes(region.size));
-        }
     }
 
     void compileScript() const { sendOslScript(*matMngr, state.inputs, const_cast<BaseTag&>(*tag), *node); }

@@ -12,12 +12,6 @@ struct CameraPose {
     friend Bool operator==(const CameraPose&, const CameraPose&) = default;
 };
 
-// The texture coordinates that a camera bakes.
-struct BakedRegion {
-    Vector lowest, size = Vector(1, 1, 0);
-    friend Bool operator==(const BakedRegion&, const BakedRegion&) = default;
-};
-
 // What the engine's camera is made from.
 struct CameraSource {
     LinkTo<const BaseObject> camera;
@@ -26,7 +20,6 @@ struct CameraSource {
     Vector focus; // where the focus object stands
     BaseTime time;
     SceneOptions options; // what is blurred
-    BakedRegion region;
     friend Bool operator==(const CameraSource&, const CameraSource&) = default;
 };
 

@@ -2,6 +2,7 @@
 #include "core/flags.h"
 #include "core/log.h"
 #include "core/numberText.h"
+#include "core/trace.h"
 #include "materials/moGraphCache.h"
 #include "scene/engineScene.h"
 #include "scene/geometry/geometryNodes.h"
@@ -36,12 +37,10 @@ public:
 
     // One mesh for all that stands still. Edits of it wait for the next send; whoever comes or goes shows at once.
     Bool buildStaticGroup() {
-        const std::vector<ObjectSettings>& members = scene.records.groups[0];
-        const UInt64 wanted = identify(members);
+        const UInt64 wanted = identify(scene.records.groups[0]);
         if (scene.mergedObjects == wanted || (scene.exportMode && scene.mergedObjects)) return false;
         scene.mergedTriangles = 0;
-        replaceInput(mainGroupInput::firstGroup,
-                     buildMergedGroup(*meshCollector, members, shutter, scene.mergedTriangles));
+        mergeGroup(0);
         if (!isCancelled()) scene.mergedObjects = wanted;
         return true;
     }
@@ -73,12 +72,9 @@ public:
     Bool mergeGroups() {
         scene.groupsMerged = true;
         scene.records.forget(); // the next check links the objects again
-        MeshCollector& collector = *meshCollector;
         for (Int32 group = 1; group < EngineScene::kGroups && !isCancelled(); ++group) {
             scene.linkers[std::size_t(group)].clear();
-            replaceInput(
-                mainGroupInput::firstGroup + group,
-                buildMergedGroup(collector, scene.records.groups[std::size_t(group)], shutter, scene.mergedTriangles));
+            mergeGroup(group);
         }
         return true;
     }
@@ -115,6 +111,17 @@ private:
         const Bool all = linker.allUpdated;
         logMsg(LOG_GEO, String(all ? "MESH OBJE COUNT CHANGED grp:" : "MESH MATRIX UPDATED grp:") + numberText(group) +
                             " cnt:" + numberText(linker.count()) + " UPD:" + (all ? "2" : "1"));
+    }
+    void mergeGroup(Int32 group) {
+        const std::vector<ObjectSettings>& members = scene.records.groups[std::size_t(group)];
+        const Int32 input = mainGroupInput::firstGroup + group;
+        ApiNode* mesh = buildMergedGroup(*meshCollector, members, shutter, scene.mergedTriangles);
+        replaceInput(input, mesh);
+        if (!isTracing()) return;
+        const String place = "[" + numberText(group) + "] geoSlot:" + numberText(input);
+        logPrint(mesh ? "  >> MESHNO:" + place + " cnt:" + numberText(members.size()) +
+                            " Mesh:" + String::PointerToString(mesh)
+                      : "MESH null " + place);
     }
     void replaceInput(Int32 input, ApiNode* node) {
         ApiNode* const before = mainGroup.connectedNodeIx(input);

@@ -13,6 +13,7 @@
 #include "core/objects/camera.h"
 #include "core/objects/document.h"
 #include "core/pluginPrefs.h"
+#include "core/trace.h"
 #include "core/updates.h"
 #include "materials/matManager.h"
 #include "materials/moGraphCache.h"
@@ -114,16 +115,16 @@ namespace {
 // One step of a send, whose time goes into the log.
 class TimedStep {
 public:
-    explicit TimedStep(const char* name) : name(name) { timer.restart(); }
+    explicit TimedStep(const char* name, const char* unit = " ms") : name(name), unit(unit) { timer.restart(); }
     ~TimedStep() {
         timer.stop();
-        logPrint(name + String::FloatToString(timer.elapsed) + " ms");
+        logPrint(name + String::FloatToString(timer.elapsed) + unit);
     }
     TimedStep(const TimedStep&) = delete;
     TimedStep& operator=(const TimedStep&) = delete;
 
 private:
-    const String name;
+    const String name, unit;
     ElapsedTimer timer;
 };
 
@@ -149,6 +150,14 @@ void exportObjectToSingleMesh(BaseDocument* document, Bool mergeAll) {
     if (!engineScene->checkObjects(document, true, shutterSettings->ofObjects)) return; // cancelled
     logPrint("Collect objects time= " + String::FloatToString(engineScene->collectTimer.elapsed) + " ms");
     engineScene->generateObjects(document, !mergeAll, shutterSettings->ofObjects, false);
+}
+
+void traceLinks() {
+    for (const ObjectLinker& linker : engineScene->linkers)
+        for (const auto& link : linker.links)
+            logPrint("LINK:" + link->name + " IP:" + numberText(link->input) + "/" + numberText(link->group) +
+                     "  ptr:" + String::PointerToString(link->object) + " >> " +
+                     String::PointerToString(link->placement));
 }
 
 void sendSceneToLumoraRender(BaseDocument* document, Bool mergeAll, Settings& settings, Lumora::Int2 size) {
@@ -191,11 +200,12 @@ void sendSceneToLumoraRender(BaseDocument* document, Bool mergeAll, Settings& se
     logStatus("Creating meshes.....");
     setExportStatus(exportGeometry, 0, threaded);
     {
-        const TimedStep step("Mesh creation time = ");
+        const TimedStep step("Mesh creation time = ", " ms.");
         exportObjectToSingleMesh(document, mergeAll);
     }
     if (sendAborted) return;
     setExportStatus(exportLights, 0, threaded);
+    if (isTracing()) traceLinks();
     setExportStatus(exportUpdating, 0, threaded);
     updateEnvironments(*document, around);
 }

@@ -190,7 +190,7 @@ void buildVolumeNode(ObjectLink& link, const ShutterSamples&) {
     else
         fillFromHost(*volume, *pivot, object);
     volume->evaluate();
-    connectMedium(*volume, *link.geometryNode->graphOwner(), *link.settings);
+    if (type == NodeType::volume) connectMedium(*volume, *link.geometryNode->graphOwner(), *link.settings);
 }
 
 Bool updateVolumeLayer(const ObjectLink& link) {

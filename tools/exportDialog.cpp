@@ -325,11 +325,11 @@ void readDocumentSettings() {
 }
 
 // In place of the one that may be open. False: somebody else has the engine.
-Bool openExporter(const ExportOptions& options) {
+Bool openExporter(const ExportOptions& options, Int32 width = 0, Int32 height = 0) {
     if (!liveController->claimForUser()) return false;
     closeWindow(exportWindow);
     exportDlg = std::make_shared<ExportDialog>(options);
-    return openWindow(exportWindow) != nullptr;
+    return openWindow(exportWindow, width, height) != nullptr;
 }
 
 } // namespace
@@ -344,14 +344,14 @@ Bool openIvexExportDialog() {
     Filename file;
     if (!FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save", file, "ivex", {}, name)) return false;
     liveSettings->exportPackageFile = file.GetString();
-    if (openExporter({.sendsToCloud = true, .packageFile = file.GetString()})) exportDlg->startExport(-1, -1);
+    if (openExporter({.sendsToCloud = true, .packageFile = file.GetString()}, 500, 240)) exportDlg->startExport(-1, -1);
     return true;
 }
 
 Bool openImageSaverDialog() {
     if (!liveController->claimForUser()) return false;
     readDocumentSettings();
-    if (liveSettings->exportImageFile.IsEmpty()) liveSettings->exportImageFile = "output.png";
+    liveSettings->exportImageFile = "output.png";
     return openExporter({.makesPackage = false, .asksForImages = true, .showsResult = true});
 }
 

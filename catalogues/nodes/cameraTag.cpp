@@ -322,8 +322,7 @@ constexpr auto kLensRows = rows({
     {.kind = value, .label = "Lowest corner", .value = lowestCorner, .init = kBlack,
      .pin = Pin::lowestCorner, .conversion = negateZ,
      .range = {0, 0, 0.001},
-     .help = "The part of the texture coordinates that is baked: from 0, 0 on with a size of 1, 1 the whole surface, "
-             "however often its texture tag repeats the texture."},
+     .help = "The part of the texture coordinates that is baked: from 0, 0 on with a size of 1, 1 the whole surface."},
     {.kind = value, .label = "Size", .value = regionSize, .init = Vector(1, 1, 0), .missing = kWhite,
      .pin = Pin::regionSize, .conversion = negateZ,
      .range = {0, 0, 0.001},

@@ -110,8 +110,7 @@ constexpr auto kObjectRows = rows({
      .help = "What particles become: balls or copies of objects, smoke, or a closed liquid surface. Smoke of the host's "
              "own volume objects stands half a cell aside: the finer the cells, the less."},
     {.kind = stored, .label = "Size", .value = particleSize, .init = 4.0, .range = {0, 1e6, 0.001, 0, 100},
-     .help = "The size of each ball, or of the cells of smoke and liquid: smaller cells are finer and take more "
-             "memory."},
+     .help = "The size of the cells of smoke and liquid: smaller ones are finer and take more memory."},
     {.kind = group, .hostLabel = "Particles", .element = instanceGroup, .open = true, .group = particleGroup},
     {.kind = special, .label = "Objects", .value = particleObjects,
      .help = "The objects that are copied to the particles; none: balls."},

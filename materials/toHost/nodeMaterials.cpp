@@ -198,10 +198,15 @@ void MatConverter::createMaterials(const Lumora::ApiNodeGraph& scene) {
     const UndoStep step(document);
     Lumora::ApiNodeArray all;
     scene.findNodes(NodeType::anyType, all, true);
-    // Parts of other materials are called by their place.
-    for (ApiNode* node : all)
-        if (getMaterialClass(node->type()) && !node->name().starts_with("<mat:") && !isInStack(*node) &&
-            !isStandIn(*node))
-            createMaterialFromNode(node);
+    Int32 count = 0;
+    for (ApiNode* node : all) {
+        // Parts of other materials are called by their place.
+        if (!getMaterialClass(node->type()) || node->name().starts_with("<mat:") || isInStack(*node) ||
+            isStandIn(*node))
+            continue;
+        logPrint(numberText(count++) + ") name:" + String(node->name()) + " type:" + numberText(Int32(node->type())) +
+                 " Ptr:" + String::PointerToString(node));
+        createMaterialFromNode(node);
+    }
     EventAdd();
 }

@@ -61,21 +61,18 @@ protected:
                 hideDescElement(description, singleId, id, true);
     }
 
-    Bool press(BaseList2D* node, Int32 button) override {
+    Press press(BaseList2D* node, Int32 button) override {
         const auto indexOf = [&](Int32 first) {
             return button >= first && button < first + param::most ? button - first : -1;
         };
-        if (const Int32 part = indexOf(param::firstPartButton); part >= 0) {
-            addPart(node, part);
-            return true;
-        }
+        if (const Int32 part = indexOf(param::firstPartButton); part >= 0) return addPart(node, part);
         const Int32 mask = indexOf(param::firstMaskButton);
-        if (mask < 0) return false;
+        if (mask < 0) return Press::unknown;
         if (const Int32 type = showShaderTypeMenu(kTextureCategories); type > 0) {
             const UndoStep step(node->GetDocument());
             addShaderToLink(node, param::firstMask + 2 * mask, type);
         }
-        return true;
+        return Press::done;
     }
 
 private:
@@ -111,18 +108,19 @@ private:
     }
 
     // A part that is there stays.
-    static void addPart(BaseList2D* node, Int32 i) {
+    static Press addPart(BaseList2D* node, Int32 i) {
         const Bool isLayer = kLayered && i > 0;
         const Int32 kind = isLayer ? showAddLayerMenu() : 0;
-        if (kind < 0) return;
+        if (kind < 0) return Press::cancelled;
         const UndoStep step(node->GetDocument());
         const Int32 link = param::firstPart + i;
         BaseList2D* part = getPrmLinkOfType(node, link, baseType::shader);
         if (!part) part = addShaderToLink(node, link, isLayer ? pluginId::MaterialLayer : pluginId::LumoraSubMaterial);
-        if (!part) return;
+        if (!part) return Press::done;
         recordChange(part);
         part->SetName(numbered(isLayer ? "Material layer" : "Material", i + 1));
         if (isLayer) setPrmInt(part, nodes::materialLayer::kind, kind);
+        return Press::done;
     }
 };
 

@@ -101,29 +101,27 @@ const char* getLayerName(Int32 kind) {
     }
 }
 
-void addLayer(BaseList2D* node) {
+Bool addLayer(BaseList2D* node) {
     const Int32 count = getPrmInt(node, materialLayer::count, 0);
-    if (count >= kMostLayers) return;
+    if (count >= kMostLayers) return true;
     const Int32 kind = showAddLayerMenu();
-    if (kind < 0) return;
+    if (kind < 0) return false;
     const UndoStep step(node->GetDocument());
     recordChange(node);
     const Int32 link = materialLayer::firstLayer + count;
     BaseList2D* layer = getPrmLinkOfType(node, link, baseType::shader);
     if (!layer) layer = addShaderToLink(node, link, pluginId::MaterialLayer);
-    if (!layer) return;
+    if (!layer) return true;
     layer->SetName(getLayerName(kind));
     setPrmInt(layer, materialLayer::kind, kind);
     setPrmInt(node, materialLayer::count, count + 1);
+    return true;
 }
 
 Bool pressInLayer(BaseList2D* node, Int32 button) {
-    if (button == materialLayer::addButton)
-        addLayer(node);
-    else if (button == materialLayer::removeButton)
-        removeLastInput(node, materialLayer::count, materialLayer::firstLayer);
-    else
-        return false;
+    if (button == materialLayer::addButton) return addLayer(node);
+    if (button != materialLayer::removeButton) return false;
+    removeLastInput(node, materialLayer::count, materialLayer::firstLayer);
     return true;
 }
 

@@ -136,7 +136,8 @@ Bool PreviewedMaterial::Message(BaseList2D* node, Int32 type, void* data) {
     if (const auto answer = answerMessage(node, type, data)) return *answer;
     if (type != nodeMessage::MSG_DESCRIPTION_COMMAND || !data) return MaterialData::Message(node, type, data);
     const Int32 button = getDescCommandId(data);
-    return press(node, button) || pressButton(table, node, button) != Press::cancelled;
+    const Press answer = press(node, button);
+    return (answer == Press::unknown ? pressButton(table, node, button) : answer) != Press::cancelled;
 }
 
 std::optional<Bool> PreviewedMaterial::answerMessage(BaseList2D* node, Int32 type, void* data) {

@@ -4,6 +4,7 @@
 
 #include "c4d.h"
 #include "catalogues/nodes/node.h"
+#include "plugins/nodeParameters.h"
 
 #include <optional>
 
@@ -33,7 +34,7 @@ protected:
     // ---- What is special to a class
     virtual void traceNew(const BaseList2D* node) const;
     virtual void describe(BaseList2D*, Description*, const DescID*) {} // after the table's elements
-    virtual Bool press(BaseList2D*, Int32) { return false; }           // a button that the table does not serve
+    virtual Press press(BaseList2D*, Int32) { return Press::unknown; } // a button that the table does not serve
     virtual void openHelp(BaseList2D* node);
 
     // ---- Steps in which the classes differ

@@ -53,10 +53,10 @@ protected:
         nameElements(description, kNames, type, descKey::shortName);
     }
 
-    Bool press(BaseList2D* node, Int32 button) override {
-        if (button != addDiffuseRamp && button != addSpecularRamp) return false;
+    Press press(BaseList2D* node, Int32 button) override {
+        if (button != addDiffuseRamp && button != addSpecularRamp) return Press::unknown;
         addToonRamp(node, button == addDiffuseRamp ? diffuseRamp : specularRamp);
-        return true;
+        return Press::done;
     }
 
     void openHelp(BaseList2D* node) override { askForHelp(getMaterialHelpPage(getPrmInt(node, kind, 0))); }

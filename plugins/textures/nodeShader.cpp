@@ -58,10 +58,13 @@ Bool NodeShader::Message(BaseList2D* node, Int32 type, void* data) {
     if (hooks && hooks->files && data) hooks->files(node, type, data);
     if (type == nodeMessage::MSG_DESCRIPTION_COMMAND && data) {
         const Int32 button = getDescCommandId(data);
-        if (button == table->helpButton)
+        if (button == table->helpButton) {
             openHelp(*table);
-        else if (pressButton(*table, node, button) == Press::unknown && hooks && hooks->press)
-            hooks->press(node, button);
+        } else {
+            const Press answer = pressButton(*table, node, button);
+            if (answer == Press::cancelled) return false;
+            if (answer == Press::unknown && hooks && hooks->press && !hooks->press(node, button)) return false;
+        }
     } else if (type == nodeMessage::MSG_DESCRIPTION_GETBITMAP && data) {
         if (table->helpButton >= 0) setDescriptionBitmap(table->helpButton, kHelpIcon, type, data);
         if (hooks)

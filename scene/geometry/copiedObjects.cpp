@@ -8,7 +8,6 @@
 #include "core/objects/objectWalk.h"
 #include "materials/matManager.h"
 #include "materials/moGraphCache.h"
-#include "res/description/LumoraObjectTag.h"
 #include "scene/engineScene.h"
 #include "scene/geometry/meshData.h"
 #include "scene/geometry/objectGroup.h"
@@ -78,15 +77,11 @@ Bool showsVoxels(const ObjectSettings& source) {
 }
 
 // What stands for the objects where nobody named one: a small sphere, and a cube for a voxel.
-Float getPlaceholderSize(const ObjectSettings& source) {
-    constexpr Float kSphereSize = 4;
-    return showsVoxels(source) ? 1 : getPrmFloat(source.objectTag, objectTagParam::particleSize, kSphereSize);
-}
-
 ApiNode* makePlaceholder(const ObjectSettings& source) {
+    constexpr Float32 kSphereSize = 4;
+    const Bool isCube = showsVoxels(source);
     MeshData shape;
-    if (!shape.fromPrimitive(showsVoxels(source) ? objectType::cube : objectType::sphere,
-                             Float32(getPlaceholderSize(source)) * sceneScale))
+    if (!shape.fromPrimitive(isCube ? objectType::cube : objectType::sphere, (isCube ? 1 : kSphereSize) * sceneScale))
         return nullptr;
     ApiNode* mesh = createNode(NodeType::mesh, "Placeholder");
     if (mesh) shape.setMeshAttributes(*mesh, nullptr);
@@ -166,7 +161,7 @@ const std::shared_ptr<CopiedObject>& CopiedObjects::find(BaseObject* object, con
     ChangeSum look;
     look.add(UInt64(Look(copy)));
     if (!object) // nobody compares placeholders later
-        look.add(std::tuple(showsVoxels(copy), getPlaceholderSize(copy), copy.needsObjectLayer));
+        look.add(std::tuple(showsVoxels(copy), copy.needsObjectLayer));
     const Key key{object, look};
     const auto [entry, isNew] = known.try_emplace(key);
     std::shared_ptr<CopiedObject>& copied = entry->second;

@@ -274,10 +274,8 @@ private:
         if (!connectShader(*lghtMatMngr, record.material, record.graph, *record.engineLight, Pin::emissionTexture,
                            NodeType::textureOutput, shader))
             setNumber(*record.engineLight, Pin::emissionTexture, kDefaultColor);
-        // Towards the light.
-        Vector direction = -object.GetMg().v3;
-        direction.z = -direction.z;
-        if (record.engineLight->hasPin(Pin::direction)) setPin(*record.engineLight, Pin::direction, direction);
+        // Towards the light, in the axes of the host.
+        if (record.engineLight->hasPin(Pin::direction)) setPin(*record.engineLight, Pin::direction, -object.GetMg().v3);
     }
 
     void updateSpot() {

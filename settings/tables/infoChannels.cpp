@@ -34,10 +34,9 @@ static constexpr Row<Settings> rows[] = {
     {.field = field<&Ic::maxSpeed>, .key = "maxspd", .code = "MSPD", .id = 3035, .reset = 1.0, .init = 1.0, .missing = 5.0, .pin = Pin::maxSpeed, .gadget = 13583,
      .look = {"Max speed", "The speed that shows as full colour, in pixels while the shutter is open. No movement is grey.", {0.0001, 10000, 0.001}}},
     {.field = field<&Ic::minimizeNetTraffic>, .code = "MNTR", .id = 3120, .reset = true, .init = true, .pin = Pin::minimizeNetTraffic, .gadget = 13591, .look = kMinimizeNetTraffic},
-    {.field = field<&Ic::parallelSamples>, .key = "PSamples", .code = "PSMP", .id = 3038, .reset = 16, .init = 16, .pin = Pin::parallelSamples, .gadget = 13589, .look = kParallelSamples},
-    {.field = field<&Ic::maxTileSamples>, .key = "mtSamples", .code = "MTSP", .id = 3039, .reset = 32, .init = 32, .pin = Pin::maxTileSamples, .gadget = 13590, .look = kMaxTileSamples},
-    {.field = field<&Ic::aoAlphaShadows>, .key = "aoshdw", .code = "AOSH", .id = 3036, .reset = false, .init = false, .pin = Pin::aoAlphaShadows, .gadget = 13588,
-     .look = {"AO alpha shadows", "Ambient occlusion passes where opacity lets light through."}},
+    {.field = field<&Ic::parallelSamples>, .key = "PSamples", .code = "PSMP", .id = 3038, .reset = 16, .init = 16, .gadget = 13589, .look = {"Parallel samples", kNoEffect, kParallelSamples.range}},
+    {.field = field<&Ic::maxTileSamples>, .key = "mtSamples", .code = "MTSP", .id = 3039, .reset = 32, .init = 32, .gadget = 13590, .look = {"Max tile samples", kNoEffect, kMaxTileSamples.range}},
+    {.field = field<&Ic::aoAlphaShadows>, .key = "aoshdw", .code = "AOSH", .id = 3036, .reset = false, .init = false, .gadget = 13588, .look = {"AO alpha shadows", kNoEffect}},
 };
 // clang-format on
 

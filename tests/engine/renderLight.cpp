@@ -484,7 +484,7 @@ TEST(Lamps, ShowTheirPictures) {
         scene.width = scene.height = 32;
         scene.objects = {
             wall(10, 10, material(NodeType::diffuseMaterial, Vec3{0.8F})),
-            placed(Node(type).set(Pin::emissionTexture, halves).set(Pin::direction, Vec3{0, 0, 1}), at({0, 0, 1}))};
+            placed(Node(type).set(Pin::emissionTexture, halves).set(Pin::direction, Vec3{0, 0, -1}), at({0, 0, 1}))};
         const PictureRef picture = scene.picture();
         int red = 0, blue = 0;
         for (int i = 0; i < 32 * 32; ++i) {

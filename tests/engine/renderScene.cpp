@@ -100,7 +100,7 @@ TEST(Cameras, KeepVerticalsUprightWhenAsked) {
 
 // A wall with a lamp before its upper left corner, baked: wherever it stands, the light lies there in the picture.
 TEST(Cameras, BakeTheLightOnASurface) {
-    const auto bake = [](float group, Vec3 corner = {}, float size = 1) {
+    const auto bake = [](float group, Vec3 corner = {}, float size = 1, float tiles = 1) {
         const Vec3 place{5, 6, 7};
         Scene scene;
         scene.width = scene.height = 16;
@@ -110,11 +110,12 @@ TEST(Cameras, BakeTheLightOnASurface) {
                            .set(Pin::paddingSize, 0.F)
                            .set(Pin::lowestCorner, corner)
                            .set(Pin::regionSize, Vec3{size, size, 0});
-        scene.objects = {placed(Node(NodeType::objectLayerMap)
-                                    .set(Pin::geometry, wall(4, 4, material(NodeType::diffuseMaterial, Vec3{0.8F})))
-                                    .set(Pin::objectLayer, Node(NodeType::objectLayer).set(Pin::bakingGroupId, 2.F)),
-                                at(place)),
-                         placed(ball(0.2F, glowing(20)), at(place + Vec3{-1, 1, 0.5F}))};
+        scene.objects = {
+            placed(Node(NodeType::objectLayerMap)
+                       .set(Pin::geometry, wall(4, 4, material(NodeType::diffuseMaterial, Vec3{0.8F}), "wall", tiles))
+                       .set(Pin::objectLayer, Node(NodeType::objectLayer).set(Pin::bakingGroupId, 2.F)),
+                   at(place)),
+            placed(ball(0.2F, glowing(20)), at(place + Vec3{-1, 1, 0.5F}))};
         return scene.picture();
     };
     const Vec2 light = center(*bake(2));
@@ -123,7 +124,10 @@ TEST(Cameras, BakeTheLightOnASurface) {
     const Vec2 inQuarter = center(*bake(2, {0, 0.5F, 0}, 0.5F)); // the lamp is in its middle
     EXPECT_NEAR(inQuarter.x, 8, 1);
     EXPECT_NEAR(inQuarter.y, 8, 1);
-    EXPECT_EQ(maximum(mean(*bake(3))), 0); // nothing is in this group
+    EXPECT_EQ(maximum(mean(*bake(3))), 0);           // nothing is in this group
+    const Vec2 onTiles = center(*bake(2, {}, 1, 4)); // all of them show
+    EXPECT_NEAR(onTiles.x, 4.5, 1);
+    EXPECT_NEAR(onTiles.y, 4.5, 1);
 }
 
 // A ball sits on the left edge of a wall, another one in its middle: only the first one's dark spot is an accident.

@@ -13,13 +13,13 @@ inline NodeRef material(NodeType type, Vec3 diffuse) {
 }
 
 // A rectangle around the origin that faces +z; texture coordinates run from its lower left corner.
-inline NodeRef wall(float width, float height, NodeRef material, std::string name = "wall") {
+inline NodeRef wall(float width, float height, NodeRef material, std::string name = "wall", float tiles = 1) {
     const float x = width / 2, y = height / 2;
     return Node(NodeType::mesh, std::move(name))
         .set(Attribute::points, attributeData<float>({-x, -y, 0, x, -y, 0, x, y, 0, -x, y, 0}, 3))
         .set(Attribute::verticesPerPolygon, attributeData<std::int32_t>({4}))
         .set(Attribute::pointIndices, attributeData<std::int32_t>({0, 1, 2, 3}))
-        .set(Attribute::uvws, attributeData<float>({0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0}, 3))
+        .set(Attribute::uvws, attributeData<float>({0, 0, 0, tiles, 0, 0, tiles, tiles, 0, 0, tiles, 0}, 3))
         .set(Attribute::uvwIndices, attributeData<std::int32_t>({3, 2, 1, 0}))
         .add(std::move(material));
 }

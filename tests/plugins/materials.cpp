@@ -54,8 +54,14 @@ TEST_F(Materials, AreBlendedByTheHostsRenderer) {
 TEST_F(Materials, LayersBearTheirKindAndPlace) {
     BaseList2D* material = make(pluginId::LumoraLayeredMaterial);
     material->SetParameter(DescID(1200), 4);
-    press(material, 1425); // without a choice nothing is made
+    BaseList2D* group = make(pluginId::MaterialLayer);
+    for (const auto& [node, button] : {std::pair(material, 1425), {group, 2061}}) { // the user closes the menu
+        const DescID id(button);
+        DescriptionCommand command{id};
+        EXPECT_FALSE(node->Message(nodeMessage::MSG_DESCRIPTION_COMMAND, &command)) << button;
+    }
     EXPECT_EQ(getPrmLink(material, 1303), nullptr);
+    EXPECT_EQ(getPrmLink(group, 2050), nullptr);
     answerPopup(1004);
     press(material, 1425);
     const BaseList2D* layer = getPrmLink(material, 1303);

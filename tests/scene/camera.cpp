@@ -98,19 +98,10 @@ TEST_F(Cameras, HaveTheNodeOfTheirType) {
     EXPECT_EQ(nodesOf(NodeType::universalCamera).size(), 0U); // replaced nodes are gone
 }
 
-// However often its texture repeats; what the user types stays as it is.
-TEST_F(Cameras, BakeTheWholeSurface) {
-    constexpr Int32 kBaking = 2, kGroup = 5;
+TEST_F(Cameras, BakeTheBoxOfTheirTag) {
+    constexpr Int32 kBaking = 2;
     BaseTag* tag = addTag();
     set(tag, 1439, kBaking);
-    set(tag, 1461, kGroup);
-    addQuad()->MakeTag(tagType::texture); // in another group
-    PolygonObject* floor = addQuad();
-    addObjectTag(floor, 1310, kGroup);
-    BaseMaterial* material = BaseMaterial::Alloc(pluginId::LumoraMaterial);
-    document->InsertMaterial(material);
-    auto* texture = static_cast<TextureTag*>(floor->MakeTag(tagType::texture));
-    texture->SetMaterial(material);
     const auto expectRegion = [&](const Float3& lowest, const Float3& size) {
         evaluate();
         if (checkCameraUpdates(document)) updateCamera(*liveSettings, false);
@@ -118,8 +109,6 @@ TEST_F(Cameras, BakeTheWholeSurface) {
         expectNear(node().getPinFloat3(Pin::regionSize), size);
     };
     expectRegion({0, 0, 0}, {1, 1, 0});
-    for (const Int32 tiles : {textureTagParam::tilesX, textureTagParam::tilesY}) set(texture, tiles, 4.0);
-    expectRegion({0, -3, 0}, {4, 4, 0});
     set(tag, 1532, Vector(2, 1, 0));
     expectRegion({0, 0, 0}, {2, 1, 0});
     set(tag, 1531, Vector(0.25, 0, 0.5));

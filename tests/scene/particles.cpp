@@ -179,7 +179,7 @@ TEST_F(Particles, WithoutAnObjectTheyAreSpheres) {
     EXPECT_EQ(range(1), (std::array{-200, 3200}));
     tag->SetParameter(objectTagParam::particleSize, 10.0);
     update();
-    EXPECT_EQ(range(1), (std::array{-500, 3500}));
+    EXPECT_EQ(range(1), (std::array{-200, 3200})); // this is the size of cells
     EXPECT_EQ(nodesOf(Lumora::NodeType::objectLayerMap).size(), 0U);
     tag->SetParameter(objectTagParam::objectId, Int32(5));
     update();

@@ -2,6 +2,7 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineContent.h"
+#include "core/log.h"
 #include "res/description/LumoraObjectTag.h"
 #include "scene/geometry/instanceCollector.h"
 #include "tests/scene/sentScene.h"
@@ -36,6 +37,17 @@ TEST_F(Sends, EveryCornerStandsWhereTheHostHasIt) {
         ASSERT_NE(box, nullptr);
         EXPECT_EQ(shownPoints(), pointsOf({inner, outer, box}));
     }
+}
+
+TEST_F(Sends, AFullLogMaskTellsWhatBecameOfTheObjects) {
+    addQuad();
+    addObjectTag(addQuad(nullptr, "mover"), objectTagParam::group, 1);
+    clearConsole();
+    logMask = 0xffff;
+    send(false);
+    for (const char* trace : {"  >> MESHNO:[0] geoSlot:1 cnt:1 Mesh:", "LINK:mover IP:0/1  ptr:"})
+        EXPECT_TRUE(std::ranges::any_of(consoleLines(), [&](const String& line) { return line.StartsWith(trace); }))
+            << trace;
 }
 
 TEST_F(Sends, ThePictureShowsMeshesWhereTheHostHasThem) {

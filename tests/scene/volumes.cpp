@@ -138,6 +138,21 @@ TEST_F(Volumes, OfTheHostShowWithTheMediumOfTheirTag) {
     EXPECT_GT(shade[1], 10 * std::max({shade[0], shade[2], shade[3], 0.01}));
 }
 
+TEST_F(Volumes, DistanceFieldsAreSolidAndHaveNoMedium) {
+    BaseObject* volume = add(BaseObject::Alloc(objectType::volumeObject), nullptr, "host");
+    volume->SetRelPos({80, 80, 400});
+    volume->GetDataInstance()->SetFloat(volumeParam::radius, 50);
+    volume->GetDataInstance()->SetFloat(volumeParam::voxelSize, 5);
+    BaseTag* tag = addObjectTag(volume, objectTagParam::particleMode, objectTagParam::particlesAsField);
+    addShaderToLink(tag, objectTagParam::volumeMedium, pluginId::VolumeMedium);
+    send();
+    const Lumora::ApiNodeArray fields = nodesOf(Lumora::NodeType::sdfVolume);
+    ASSERT_EQ(fields.size(), 1U);
+    EXPECT_EQ((*fields.begin())->connectedNode(Lumora::Pin::medium), nullptr);
+    const std::array<Float, 4> shade = shadeOf(render());
+    EXPECT_GT(shade[1], 10 * std::max({shade[0], shade[2], shade[3], 0.01}));
+}
+
 // Another vendor's plug-in, whose grid is full on the right.
 TEST_F(Volumes, FluidsShowTheCellsOfTheirPlugIn) {
     constexpr Int32 kCells = 8;

@@ -122,8 +122,8 @@ TEST_F(SettingsWindow, EverySettingReachesPictureDocumentAndPresets) {
             if (!change(id)) continue;
             ++count;
             changed.insert(id);
-            constexpr Int32 kLightStrength = 13345; // stays in the document
-            EXPECT_TRUE(id == kLightStrength || inEngine() != before) << id;
+            constexpr Int32 kStored[] = {13345, 13588, 13589, 13590}; // these stay in the document
+            EXPECT_EQ(inEngine() == before, std::ranges::count(kStored, id) != 0) << id;
             EXPECT_NE(shown(id), value) << id;
             // The settings of deep images belong to all kernels: they stay on.
             constexpr Int32 kDeepWithPaths = 13438, kDeepWithPhotons = 13509;

@@ -4,13 +4,42 @@ namespace Lumora::Render {
 
 BakingMap::BakingMap(const World& world, const BakingOptions& options, int width, int height)
     : world(world), options(options), width(width), height(height), cells(std::size_t(width) * height) {
+    if (options.corner.x == 0 && options.corner.y == 0 && options.size.x == 1 && options.size.y == 1) showAllTiles();
+    eachTriangle([&](std::size_t i, const Shape& shape, std::uint32_t t) { addTriangle({std::int32_t(i), t}, shape); });
+    markEdges();
+    for (int i = 0; i < options.padding; ++i) pad();
+}
+
+template <class F>
+void BakingMap::eachTriangle(F f) const {
     for (std::size_t i = 0; i < world.instances.size(); ++i) {
         const Look& look = world.looks[world.instances[i].look];
         if (look.layer.bakingGroup != options.group) continue;
-        for (std::uint32_t t = 0; t < look.shape->triangleCount(); ++t) addTriangle({std::int32_t(i), t}, *look.shape);
+        for (std::uint32_t t = 0; t < look.shape->triangleCount(); ++t) f(i, *look.shape, t);
     }
-    markEdges();
-    for (int i = 0; i < options.padding; ++i) pad();
+}
+
+Vec2 BakingMap::uvOf(const Shape& shape, std::uint32_t triangle, int corner) const {
+    Point p;
+    shape.complete(shape.hitOn(triangle, corner == 1, corner == 2), true, p);
+    const Vec3 uv = options.uvSet > 1 ? p.cloneUv : p.uvw;
+    return {uv.x, uv.y};
+}
+
+// Coordinates that repeat a texture lie on many tiles.
+void BakingMap::showAllTiles() {
+    constexpr float kFar = 1e9F, kRounding = 1e-3F;
+    Vec2 low{kFar, kFar}, high{-kFar, -kFar};
+    eachTriangle([&](std::size_t, const Shape& shape, std::uint32_t t) {
+        for (int i = 0; i < 3; ++i) {
+            const Vec2 uv = uvOf(shape, t, i);
+            low = {std::min(low.x, std::floor(uv.x + kRounding)), std::min(low.y, std::floor(uv.y + kRounding))};
+            high = {std::max(high.x, std::ceil(uv.x - kRounding)), std::max(high.y, std::ceil(uv.y - kRounding))};
+        }
+    });
+    if (low.x >= high.x || low.y >= high.y) return;
+    options.corner = low;
+    options.size = {high.x - low.x, high.y - low.y};
 }
 
 template <class F>
@@ -30,9 +59,7 @@ Vec2 BakingMap::Piece::barycentric(Vec2 pixel) const {
 BakingMap::Piece BakingMap::pieceOf(const Shape& shape, std::uint32_t triangle) const {
     Vec2 at[3];
     for (int i = 0; i < 3; ++i) {
-        Point p;
-        shape.complete(shape.hitOn(triangle, i == 1, i == 2), true, p);
-        const Vec3 uv = options.uvSet > 1 ? p.cloneUv : p.uvw;
+        const Vec2 uv = uvOf(shape, triangle, i);
         const float u = (uv.x - options.corner.x) / (options.size.x == 0 ? 1 : options.size.x),
                     v = (uv.y - options.corner.y) / (options.size.y == 0 ? 1 : options.size.y);
         at[i] = {u * float(width), (1 - v) * float(height)};

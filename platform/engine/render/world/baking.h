@@ -10,7 +10,7 @@ struct BakingOptions {
     int padding = 0;     // pixels around each piece that show its edge
     float edgeNoise = 0; // how much edges are cleaned, up to 1
     int uvSet = 1;       // texture coordinates by which surfaces are spread out
-    Vec2 corner;         // the part of them that fills the picture
+    Vec2 corner;         // the part of them that fills the picture; with these start values all that is in use
     Vec2 size{1, 1};
 };
 
@@ -33,6 +33,11 @@ private:
         Vec2 corner, a, b;
         Vec2 barycentric(Vec2 pixel) const;
     };
+    // Calls f(instance, shape, triangle) for all that is baked.
+    template <class F>
+    void eachTriangle(F f) const;
+    Vec2 uvOf(const Shape& shape, std::uint32_t triangle, int corner) const;
+    void showAllTiles();
     Piece pieceOf(const Shape& shape, std::uint32_t triangle) const;
     void addTriangle(Cell cell, const Shape& shape);
     void markEdges();

@@ -436,7 +436,8 @@ void WorldBuilder::addLook(const NodeState& node, const ObjectLayer& parentLayer
 
 void WorldBuilder::addLamp(const NodeState& node, const ObjectLayer& parentLayer, Leaves& leaves) {
     Light light;
-    light.direction = normalize(triple(SharedNode(node), Pin::direction));
+    // Towards the light, with a z axis that points the other way.
+    light.direction = normalize(triple(SharedNode(node), Pin::direction)) * Vec3{1, 1, -1};
     light.kind = node.type == NodeType::omniLight ? Light::Kind::point : Light::Kind::directional;
     if (node.type == NodeType::spotLight) {
         light.kind = Light::Kind::spot;
@@ -539,6 +540,13 @@ static void useGridsOf(const Medium& medium, const NodeState& node, Volume& v) {
     }
 }
 
+// What a distance field is made of without a medium: hardly any light gets into it.
+static std::shared_ptr<const Medium> plaster() {
+    constexpr float kDensity = 1e4F, kAlbedo = 0.9F;
+    return std::make_shared<const Medium>(
+        Medium{.absorption = Vec3{(1 - kAlbedo) * kDensity}, .scattering = Vec3{kAlbedo * kDensity}});
+}
+
 // What files, fluids and the host hold, other than a box that was filled with fog.
 static bool isSmoke(const NodeState& volume) {
     return !text(volume, Attribute::fileName).empty() || volume.attribute(Attribute::velocityScale) ||
@@ -549,7 +557,7 @@ void WorldBuilder::addVolume(const NodeState& node, const ObjectLayer& parentLay
     Volume v;
     v.node = node.node;
     const NodeState* medium = node.input(Pin::medium);
-    v.medium = compileMedium(*textures, medium);
+    v.medium = medium || node.type != NodeType::sdfVolume ? compileMedium(*textures, medium) : plaster();
     const bool isVolumeMedium = medium && medium->type == NodeType::volumeMedium;
     if (v.medium && isVolumeMedium && !isSmoke(node)) v.medium = thinned(*v.medium);
     v.resolution = triple(node, Attribute::gridResolution);
