@@ -128,8 +128,9 @@ TEST_F(Lights, ComeFromTheDirectionThatTheHostSays) {
             // From the camera's side, and from the left or right.
             light->SetMl(HPBToMatrix(VectorToHPB(Vector(-side, sun ? -0.3 : 0, 1)), rotationOrder::orderHpb));
             send();
-            if (const auto plain = reached(NodeType::directionalLight); !plain.empty())
+            if (const auto plain = reached(NodeType::directionalLight); !plain.empty()) {
                 EXPECT_LT(plain.front()->getPinFloat3(Pin::direction).z, 0); // in the host's axes
+            }
             const EnginePicture picture = render();
             const Float32 left = brightness(picture.at(kSize / 2 - 2, kSize / 2)),
                           right = brightness(picture.at(kSize / 2 + 2, kSize / 2));
