@@ -183,6 +183,7 @@ public:
     BLRect getModeButton() const;
     BLRect getToggle(Toggle toggle) const;
     BLRect getPreview() const;
+    Bool holds(const GuiBox& other) const; // a frame: the whole of it, which moves along
 
     // ---- Pins and selection
     BoxPin* rowAt(Int32 index) {
