@@ -3,6 +3,7 @@
 #include "core/engine/enginePin.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
+#include "materials/matManager.h"
 
 #include <algorithm>
 
@@ -179,6 +180,13 @@ void NodeReading::readChannel(const Row& row, Pin pin) const {
     setLink(row.link, input);
 }
 
+// A material that was sent itself stays where it is.
+void NodeReading::readPart(const Row& row, ApiNode* input) const {
+    auto* present = static_cast<BaseMaterial*>(getPrmLinkOfType(&target, row.link, baseType::material));
+    if (present && input && matMngr->getApiMat(present) == skipLinks(input)) return;
+    if (BaseMaterial* part = converter.createMaterialFromNode(input)) data().SetLink(row.link, part);
+}
+
 // ---- Rows
 
 void NodeReading::readRow(const Row& row) const {
@@ -205,9 +213,7 @@ void NodeReading::readRow(const Row& row) const {
     case Kind::projection:
         return readInput(row, pin);
     case Kind::material:
-        if (BaseMaterial* part = converter.createMaterialFromNode(node.connectedNode(pin)))
-            data().SetLink(row.link, part);
-        return;
+        return readPart(row, node.connectedNode(pin));
     default: // what only the host, the editor or a hook reads
         return;
     }
