@@ -260,6 +260,10 @@ TEST_F(WayBack, MaterialsBringTheirPartsBack) {
         describe(convert(back), "", after);
         EXPECT_GT(before.size(), 40U);
         for (const auto& [path, line] : before) EXPECT_EQ(after[path], line) << path;
+
+        getPrmLink(back, firstPart)->SetName("Varnish");
+        MatConverter().nodeToMaterial(back, *sent);
+        EXPECT_EQ(getPrmLink(back, firstPart)->GetName(), "Varnish");
     }
 }
 
