@@ -219,13 +219,14 @@ void NodeReading::readRow(const Row& row) const {
     }
 }
 
-// The type of the node tells what the host's node stands for.
+// The type of the node tells what the host's node stands for. Several values may stand for one type.
 void NodeReading::readSelector() {
     const Row* selector = findSelector(table);
     if (!selector) return;
     const auto variant = std::ranges::find(table.variants, node.type(), &Variant::type);
     if (variant == table.variants.end()) return;
-    kind = variant->value;
+    const Variant present = variantOf(table, getPrmInt(&target, selector->value, fallback(*selector).toInt()));
+    kind = present.type == node.type() ? present.value : variant->value;
     if (kind == kAnyOther) { // the first one that no other variant names
         const auto choice = std::ranges::find_if(selector->choices, [&](const Choice& each) {
             return std::ranges::find(table.variants, each.id, &Variant::value) == table.variants.end();
