@@ -289,7 +289,8 @@ private:
 
     static void endAtBorders(ApiNode& image) {
         constexpr Int32 kBlack = 1;
-        for (const Pin border : {Pin::borderU, Pin::borderV}) setPin(image, border, kBlack);
+        for (const Pin border : {Pin::repetitionMode, Pin::borderU, Pin::borderV})
+            if (image.hasPin(border)) setPin(image, border, kBlack);
     }
 
     // There is nothing beyond the one tile, whatever the opacity is made of.

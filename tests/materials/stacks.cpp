@@ -211,6 +211,10 @@ TEST_F(Stacks, DecalsWithoutTilesShowOnce) {
     };
     EXPECT_EQ(getShare(true), 1);
     EXPECT_NEAR(getShare(false), 1.0 / 9, 0.03);
+    Lumora::ApiNodeArray images;
+    Lumora::ApiProjectManager::rootNodeGraph()->findNodes(Lumora::NodeType::imageTexture, images, true);
+    const auto endsAtBorders = [](const Lumora::ApiNode* image) { return image->getPinInt(Lumora::Pin(15)) == 1; };
+    EXPECT_EQ(std::ranges::count_if(images, endsAtBorders), 1);             // that of the decal, not the material's own
     label->SetParameter(nodes::universalMaterial::opacityLink, BaseLink()); // thin all over
     for (const Float opacity : {0.9, 1.0}) {
         label->SetParameter(nodes::universalMaterial::opacity, opacity);

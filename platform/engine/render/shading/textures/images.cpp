@@ -41,7 +41,8 @@ Texture shown(Compiler& c, Node node, Look look, bool hasAlpha = true) {
 }
 
 Borders bordersOf(Node node) {
-    const auto border = [&](Pin pin) { return Repeat(std::clamp(integer(node, pin), 0, 4)); };
+    const int all = integer(node, Pin::repetitionMode);
+    const auto border = [&](Pin pin) { return Repeat(std::clamp(all ? all : integer(node, pin), 0, 4)); };
     return {border(Pin::borderU), border(Pin::borderV)};
 }
 
