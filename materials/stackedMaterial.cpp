@@ -287,18 +287,14 @@ private:
         return node;
     }
 
-    static void endAtBorders(ApiNode& image) {
-        constexpr Int32 kBlack = 1;
-        for (const Pin border : {Pin::repetitionMode, Pin::borderU, Pin::borderV})
-            if (image.hasPin(border)) setPin(image, border, kBlack);
-    }
-
     // There is nothing beyond the one tile, whatever the opacity is made of.
     void showOnce(ApiNode& material) const {
+        constexpr Int32 kBlack = 1;
         ApiNode* const opacity = material.connectedNode(Pin::opacity);
-        if (opacity && opacity->hasPin(Pin::borderU) &&
-            !(opacity->hasPin(Pin::invert) && opacity->getPinBool(Pin::invert)))
-            return endAtBorders(*opacity);
+        if (opacity && opacity->hasPin(Pin::repetitionMode) && !opacity->getPinBool(Pin::invert)) {
+            setPin(*opacity, Pin::repetitionMode, kBlack);
+            return;
+        }
         ApiNode* const limited = ApiNode::create(NodeType::multiplyTexture, material.graphOwner(), true);
         ApiNode* const tile = limited ? getInnerNode(*limited, Pin::texture2, NodeType::bakingTexture) : nullptr;
         if (!tile) return;
@@ -309,7 +305,7 @@ private:
         setInnerValue(*tile, Pin::texture, NodeType::floatTexture, 1.0);
         setPin(*tile, Pin::enabled, true);
         setPin(*tile, Pin::resolution, kTileEdge);
-        endAtBorders(*tile);
+        for (const Pin border : {Pin::borderU, Pin::borderV}) setPin(*tile, border, kBlack);
         std::vector<const ApiNode*> tiled;
         applyTagProjection(*tile, *tag, onMesh, tiled);
         material.connectTo(Pin::opacity, limited);

@@ -31,7 +31,7 @@ constexpr auto kLumoraSubMaterial = rows({
      .element = subMaterial::albedoGroup, .open = true},
     {.kind = colorPair, .label = "Diffuse", .value = subMaterial::albedoColor, .link = subMaterial::albedoLink,
      .init = Vector(0.7), .when = boxedFor({subDiffuse, subGlossy, subMetallic, subToon, subUniversal}),
-     .pin = Pin::albedo, .flags = ifPin, .otherwise = Pin::diffuse, .off = Off::black,
+     .pin = Pin::albedo, .flags = ifPin, .otherwise = Pin::diffuse, .off = Off::clears,
      .element = 2312, .add = {1515, Fill::What::shaderMenu}, .box = 1},
     {.kind = group, .label = "Specular", .value = 1472, .init = true,
      .when = shownFor({subGlossy, subMetallic, subToon, subUniversal}),
