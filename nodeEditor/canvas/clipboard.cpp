@@ -98,7 +98,7 @@ void NodeGraphArea::pasteBoxesAt(const BLPoint& grip) {
         if (open) layout.SetLink(boxGroup, open->getObject());
         data.SetContainer(nodeEntry::boxLayout, layout);
         data.SetBool(nodeEntry::previewThreaded, false);
-        copyContainerRange(&data, node->GetDataInstance(), 0, INT32_MAX);
+        *node->GetDataInstance() = data; // what an older node lacks has another meaning than in a new one
         clipboardFiles.findAgain(node->GetDocument(), {&node, 1});
         node->SetName({}); // else it would be in its own way
         node->SetName(box->getMaterial() ? freeMaterialName(copy.title, document) : copy.title);

@@ -162,6 +162,22 @@ TEST_F(NodeEditorTest, AnImageBesideItsSceneIsPastedIntoAnother) {
     EXPECT_EQ(getPrmString(pasted->getObject(), kFile), file);
 }
 
+TEST_F(NodeEditorTest, ACopyOfAnOlderProjectionScalesAsEvenly) {
+    constexpr Int32 kUniformScale = 1389; // older ones lack it, and have it; new ones do not
+    BaseShader* projection = add(pluginId::TextureProjection, "Projection");
+    projection->GetDataInstance()->RemoveData(kUniformScale);
+    link(material, kRoughnessLink, projection);
+    EventAdd();
+    bench::settle();
+    bench::click(*canvas, title(projection));
+    for (const Int32 key : {'C', 'V'}) bench::pressKey(*g_nodeEditorDialog, key, qualifier::qualifierCtrl);
+    bench::settle();
+    const GuiBox* pasted = canvas->firstSelectedBox();
+    ASSERT_TRUE(pasted && pasted->getObject() != projection);
+    EXPECT_EQ(pasted->getObject()->GetType(), pluginId::TextureProjection);
+    EXPECT_TRUE(getPrmBool(pasted->getObject(), kUniformScale, true));
+}
+
 TEST_F(NodeEditorTest, OnlyTexturesBecomeLayersOfATexture) {
     constexpr Int32 kComposite = 10409, kAll = 'A';
     bench::click(*canvas, title(mix));
