@@ -1,8 +1,10 @@
-// What one file remembers between two calls. The end of the module empties it, while the host still takes its data
-// back.
+// What one file remembers between two calls. It is made with its first use, since the host serves nobody before it has
+// called the module, and the end of the module empties it, while the host still takes its data back.
 #pragma once
 
+#include <atomic>
 #include <memory>
+#include <mutex>
 
 class KeptBase {
 public:
@@ -24,14 +26,31 @@ private:
 template <class T>
 class Kept final : KeptBase {
 public:
-    T* operator->() { return &value; }
-    T& operator*() { return value; }
+    Kept() {}
+    ~Kept() {} // the host has gone by then
+    T* operator->() { return &get(); }
+    T& operator*() { return get(); }
 
 private:
-    void empty() override {
-        std::destroy_at(&value);
+    T& get() {
+        if (!isMade.load(std::memory_order_acquire)) make();
+        return value;
+    }
+    void make() {
+        const std::lock_guard guard(lock);
+        if (isMade) return;
         std::construct_at(&value);
+        isMade = true;
+    }
+    void empty() override {
+        if (!isMade) return;
+        std::destroy_at(&value);
+        isMade = false;
     }
 
-    T value{};
+    std::mutex lock;
+    std::atomic<bool> isMade = false;
+    union {
+        T value;
+    };
 };

@@ -10,8 +10,12 @@ std::atomic<Int32> logMask = LOG_RENDER;
 std::atomic<Bool> statusBusy = false;
 
 static std::recursive_mutex logLock;
-static BaseFile logFile;
-static Filename logPath;
+
+// The last lines are written when the module has given up all else that it keeps.
+static Filename& logPath() {
+    static Filename path;
+    return path;
+}
 
 static Bool passesMask(Int32 category) {
     return category == LOG_ALWAYS || (category & logMask);
@@ -19,9 +23,8 @@ static Bool passesMask(Int32 category) {
 
 void openLogFile() {
     const Filename path = findSessionLog();
-    if (logFile.Open(path, FILEOPEN::WRITE)) {
-        logFile.Close();
-        logPath = path;
+    if (BaseFile().Open(path, FILEOPEN::WRITE)) {
+        logPath() = path;
         beginSessionLog();
     } else {
         GePrint("Couldn't created the log file:" + path.GetString());
@@ -29,13 +32,14 @@ void openLogFile() {
 }
 
 Filename getLogPath() {
-    return logPath;
+    return logPath();
 }
 
 void writeLog(Int32 category, Bool withTime, const String& text) {
     if (!passesMask(category)) return;
     const std::lock_guard guard(logLock);
-    if (logPath.IsEmpty()) return; // the start told that there is none
+    const Filename& path = logPath();
+    if (path.IsEmpty()) return; // the start told that there is none
 
     String entry = text;
     if (withTime) entry = DateTime::Now().Format("[%F %T]") + "[" + numberText(category) + "] " + text;
@@ -43,12 +47,12 @@ void writeLog(Int32 category, Bool withTime, const String& text) {
     char bytes[kLongest + 1];
     const Int32 length = entry.GetCString(bytes, sizeof bytes);
 
-    if (!logFile.Open(logPath, FILEOPEN::APPEND)) {
-        GePrint("Log write error:" + logPath.GetString());
+    BaseFile file;
+    if (!file.Open(path, FILEOPEN::APPEND)) {
+        GePrint("Log write error:" + path.GetString());
         return;
     }
-    logFile.WriteBytes(bytes, length);
-    logFile.Close();
+    file.WriteBytes(bytes, length);
 }
 
 static void showStatus(const String& text) {

@@ -2,7 +2,6 @@
 
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
-#include "core/nodes/container.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "core/nodes/undo.h"
@@ -99,53 +98,23 @@ void removeUnusedMaterials() {
     removeMaterials(unused);
 }
 
-// The first of those that are equal to it; those with shaders of their own are not compared.
-static BaseMaterial* findFirstOfEqual(const std::vector<BaseMaterial*>& materials, BaseMaterial* material) {
-    if (material->GetFirstShader()) return material;
-    return *std::ranges::find_if(materials, [&](const BaseMaterial* other) {
-        return other == material || (other->GetType() == material->GetType() && !other->GetFirstShader() &&
-                                     *other->GetDataInstance() == *material->GetDataInstance());
-    });
-}
-
-// True: something changed, by which others may have become equal.
-static Bool leadLinksToFirst(const std::vector<BaseMaterial*>& materials, BaseMaterial* user) {
-    std::vector<std::pair<BaseLink*, BaseMaterial*>> moved;
-    forEachLink(*user->GetDataInstance(), [&](BaseLink& link) {
-        BaseList2D* target = link.GetLink(user->GetDocument());
-        if (!target || !target->IsInstanceOf(baseType::material)) return;
-        BaseMaterial* first = findFirstOfEqual(materials, static_cast<BaseMaterial*>(target));
-        if (first != target) moved.emplace_back(&link, first);
-    });
-    if (moved.empty()) return false;
-    recordChange(user);
-    for (const auto& [link, first] : moved) link->SetLink(first);
-    return true;
-}
-
 void removeDuplicateMaterials() {
-    BaseDocument* document = GetActiveDocument();
+    const BaseDocument* document = GetActiveDocument();
     if (!document) return;
     const std::vector<BaseMaterial*> materials = getMaterials(document);
-    // The host takes materials for equal only when their data is, stamps of ours included.
-    for (BaseMaterial* material : materials)
+    std::vector<BaseMaterial*> needed; // by other materials: the host leads only tags to the one that stays
+    for (BaseMaterial* material : materials) collectNeededMaterials(material, needed);
+    // The host takes materials for equal only when their data is, stamps of ours included. Those with keys may be equal
+    // now, and differ later.
+    for (BaseMaterial* material : materials) {
+        if (contains(needed, material) || getAnimation(material)) {
+            material->GetDataInstance()->SetPointer(nodeEntry::sourceStamp, material);
+            continue;
+        }
         for (const Int32 stamp :
              {nodeEntry::engineNodeStamp, nodeEntry::materialStamp, nodeEntry::sourceStamp, nodeEntry::sourceMaterial})
             material->GetDataInstance()->RemoveData(stamp);
-    // Those with keys may be equal now, and differ later.
-    for (BaseMaterial* material : materials)
-        if (getAnimation(material)) material->GetDataInstance()->SetPointer(nodeEntry::sourceStamp, material);
-    // It leads only tags to the one that stays.
-    {
-        const UndoStep step(document);
-        const auto lead = [&](BaseMaterial* user) { return leadLinksToFirst(materials, user); };
-        while (std::ranges::count_if(materials, lead)) {
-        }
     }
-    std::vector<BaseMaterial*> needed; // by other materials
-    for (BaseMaterial* material : materials) collectNeededMaterials(material, needed);
-    for (BaseMaterial* material : needed)
-        if (material->GetFirstShader()) material->GetDataInstance()->SetPointer(nodeEntry::sourceStamp, material);
     CallCommand(hostCommand::removeDuplicateMaterials);
 }
 

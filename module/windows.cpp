@@ -143,6 +143,10 @@ Bool makeEngineReady() {
 Bool lumoraLive::Execute(BaseDocument*, GeDialog*) {
     if (renderDlg && renderDlg->IsOpen()) return true;
     if (renderDlg) closeRenderDialog();
+    if (const char* owner = getEngineOwner() == EngineOwner::finalFrames ? describeEngineOwner() : nullptr) {
+        logStatus(owner);
+        return false;
+    }
     imageSize->forgetViewer(); // it opens with the size of the document
     initLumoraLive();
     return openRenderDialog();

@@ -52,7 +52,10 @@ struct PassFiles {
         : document(document), frame(frame), name(options.GetFilename(videoPostParam::passFile)),
           separator(options.GetString(videoPostParam::passSeparator)),
           subfolders(options.GetBool(videoPostParam::passSubfolders)),
-          beauty(options.GetBool(videoPostParam::includeBeauty)), depth(options.GetInt32(videoPostParam::passDepth)),
+          beauty(options.GetBool(videoPostParam::includeBeauty)),
+          denoisedBeauty(options.GetBool(videoPostParam::denoise) ||
+                         options.GetBool(videoPostParam::denoisedBeautyPass)),
+          depth(options.GetInt32(videoPostParam::passDepth)),
           compression(options.GetInt32(videoPostParam::exrCompression)),
           alphaType(options.GetInt32(videoPostParam::premultipliedAlpha)) {
         const Int32 choice = options.GetInt32(videoPostParam::passFormat);
@@ -97,7 +100,7 @@ struct PassFiles {
     Int32 frame;
     Filename name;
     String separator;
-    Bool subfolders, beauty, multiLayer = false;
+    Bool subfolders, beauty, denoisedBeauty, multiLayer = false;
     Int32 depth, compression, alphaType, flags = 0;
     const Format* format = &kFormats[2];
     Bool isOn = false;
@@ -246,7 +249,7 @@ Bool LumoraVpRenderer::saveByEngine(const PassFiles& files, const VideoPostStruc
     if (files.multiLayer) {
         const String path = files.getPath();
         showStatus(call, "Save as exr to file:" + path);
-        const PassFile options{files.beauty, true, files.depth == 1, compression, getColorSpace()};
+        const PassFile options{files.beauty, files.denoisedBeauty, files.depth == 1, compression, getColorSpace()};
         return saveTwice("all", path, [&] { return saveRenderPasses(settings->getRenderTarget(), path, options); });
     }
     Bool saved = true;

@@ -476,5 +476,5 @@ Bool ViewerWindow::commandDispatch(Int32 id, const BaseContainer& message) {
         updateToolbars();                                              // no button stays down
         return false;
     }
-    return entry != std::end(kEntries) && entry->run({live, *this, id, message});
+    return entry == std::end(kEntries) || entry->run({live, *this, id, message});
 }

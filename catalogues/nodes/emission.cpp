@@ -147,7 +147,7 @@ constexpr Node kNodes[] = {
      .place = Place::emissionPin, .preview = kWhite, .needsData = true, .category = NODECAT_EMISSION,
      .icon = iconId::emission, .rows = kTextureEmission, .starts = kTextureEmissionStarts},
     {.host = pluginId::SpotlightDistribution, .className = "SpotlightDistribution", .nameString = 10092,
-     .type = NodeType::spotlightDistribution, .trace = " SPOTLIGHT_DIST", .preview = kWhite, .boxWidth = 0,
+     .type = NodeType::spotlightDistribution, .trace = " SPOTLIGHT_DIST", .preview = kWhite, .boxFlags = preview,
      .category = NODECAT_UTILITY, .icon = iconId::utility, .rows = kSpotlightDistribution},
     {.host = pluginId::LumoraDisplacement, .className = "LumoraDisplacement", .nameString = 10050,
      .catalogueName = "Displacement", .hidden = true, .helpButton = 2065, .variants = kLumoraDisplacementTypes,

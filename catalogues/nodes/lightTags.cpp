@@ -24,7 +24,7 @@ constexpr auto kEmissionRows = rows({
              "all."},
     {.kind = group, .hostLabel = "Light settings", .element = emissionGroup, .open = true},
     {.kind = selector, .label = "Type", .value = emissionType, .init = 0, .choices = kEmissions,
-     .help = "The colour by a temperature, or by a texture."},
+     .help = "The colour by a temperature, or by a texture. Spot lights always take the texture."},
     {.kind = special, .label = "Power", .value = power, .init = 100.0, .missing = 1.0,
      .range = {0, 1e5, 0.01, 0, 1000, true},
      .help = "How bright the light is."},

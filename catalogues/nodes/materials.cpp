@@ -345,11 +345,11 @@ constexpr Node kNodes[] = {
      .boxFlags = preview, .category = NODECAT_MATERIAL, .icon = iconId::material,
      .rows = kStandardSurface, .starts = kStandardSurfaceStarts},
     {.host = pluginId::ShadowCatcherMaterial, .className = "ShadowCatcherMaterial", .nameString = 10126,
-     .catalogueName = "Shadow catcher material", .type = NodeType::shadowCatcherMaterial, .boxWidth = 0,
+     .catalogueName = "Shadow catcher material", .type = NodeType::shadowCatcherMaterial, .boxFlags = preview,
      .category = NODECAT_MATERIAL, .icon = iconId::material, .rows = kShadowCatcherMaterial,
      .starts = kShadowCatcherMaterialStarts},
     {.host = pluginId::ClippingMaterial, .className = "ClippingMaterial", .nameString = 10125,
-     .catalogueName = "Clipping material", .type = NodeType::clippingMaterial, .boxWidth = 0,
+     .catalogueName = "Clipping material", .type = NodeType::clippingMaterial, .boxFlags = preview,
      .category = NODECAT_MATERIAL, .icon = iconId::material, .rows = kClippingMaterial},
     {.host = pluginId::LumoraMixMaterial, .className = "LumoraMixMaterial", .nameString = 10035,
      .catalogueName = "Mix material", .helpButton = 1293, .type = NodeType::mixMaterial, .boxWidth = 130,
@@ -360,7 +360,7 @@ constexpr Node kNodes[] = {
      .boxWidth = 130, .boxHeight = 226, .boxFlags = preview | keepHeight, .category = NODECAT_MATERIAL,
      .icon = iconId::material, .rows = kHairMaterial},
     {.host = pluginId::LumoraPortal, .className = "LumoraPortal", .nameString = 10034,
-     .type = NodeType::portalMaterial, .boxWidth = 0, .rows = kLumoraPortal},
+     .type = NodeType::portalMaterial, .boxFlags = preview, .rows = kLumoraPortal},
 };
 
 // clang-format on

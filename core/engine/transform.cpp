@@ -21,7 +21,7 @@ void fromEngineMatrix(Matrix& out, const EngineMatrix& matrix) {
 }
 
 Vector toEngineAxes(const Vector& place) {
-    return {place.x, place.y, -place.z};
+    return {place.x, place.y, 0 - place.z}; // no field shows -0
 }
 
 // The engine turns about x, then y, then z.

@@ -100,21 +100,30 @@ String declareVector(const String& name, const String& range) {
            "), vector max=(" + vectorToString(parts[2]) + ")]]";
 }
 
-// The inputs that a line declares; none: it is code. A type that OSL inputs cannot have gives an empty text. `vectors`
-// gets the names of those that the code takes for a vec3.
-std::vector<String> readInputs(const String& line, std::vector<String>& vectors) {
+// An input that the code takes for a vec3.
+struct VectorInput {
+    String name, value;
+};
+
+// The host turns the third number of vectors, which are places to it; a colour has to get it back.
+VectorInput makeVectorInput(const String& name, Bool isColor) {
+    return {name, isColor ? "vector(" + name + "[0], " + name + "[1], -" + name + "[2])" : name};
+}
+
+// The inputs that a line declares; none: it is code. A type that OSL inputs cannot have gives an empty text.
+std::vector<String> readInputs(const String& line, std::vector<VectorInput>& vectors) {
     std::vector<String> inputs;
     Int32 place = 0;
     for (String token = nextToken(line, 0, place); !token.IsEmpty(); token = nextToken(line, place, place)) {
         if (token != String("uniform")) continue;
         const String type = nextToken(line, place, place), name = nextToken(line, place, place);
-        nextToken(line, place, place); // the control
+        const String control = nextToken(line, place, place);
         Int32 end = place;
         const String range = extractEnclosed(line, place, U'[', U']', end);
         place = std::max(place, end);
         if (type == String("vec3")) {
             inputs.push_back(declareVector(name, range));
-            vectors.push_back(name);
+            vectors.push_back(makeVectorInput(name, control == String("color")));
         } else {
             inputs.push_back(type == String("int") || type == String("float") ? declareNumber(type, name, range)
                                                                               : String());
@@ -143,13 +152,13 @@ String declarePoint(const String& arguments, String body) {
 }
 
 // The body, in which inputs are of the types that it knows.
-String declareVectors(const std::vector<String>& names, String body) {
+String declareVectors(const std::vector<VectorInput>& vectors, String body) {
     Int32 end = -1;
     extractEnclosed(body, 0, U'{', U'}', end);
-    if (names.empty() || end < 0) return body;
+    if (vectors.empty() || end < 0) return body;
     String outside, inside = "\n    {";
-    for (const String& name : names) {
-        outside += "\n    vec3 " + name + "_vec3 = toVec3(" + name + ");";
+    for (const auto& [name, value] : vectors) {
+        outside += "\n    vec3 " + name + "_vec3 = toVec3(" + value + ");";
         inside += "\n    vec3 " + name + " = " + name + "_vec3;";
     }
     body.Insert(end, "}");
@@ -207,7 +216,7 @@ String returnOutput(const String& body, Bool geometry) {
     return result + body.SubStr(place);
 }
 
-String makeShader(const String& text, Int32 entry, const String& inputs, const std::vector<String>& vectors,
+String makeShader(const String& text, Int32 entry, const String& inputs, const std::vector<VectorInput>& vectors,
                   Bool geometry) {
     const String output = geometry ? "output _sdf out = _SDFDEF" : "output color out = 0";
     Int32 end = entry;
@@ -286,7 +295,7 @@ String convertGlslToOsl(const String& source, Bool geometry) {
         for (const String& argument : splitString(extractEnclosed(source, function, U'(', U')', end), ","))
             logMsg(LOG_NODES, argument);
     String inputs, code;
-    std::vector<String> vectors;
+    std::vector<VectorInput> vectors;
     for (Int32 place = 0; place < source.GetLength();) {
         const String line = nextLine(source, place, place);
         const std::vector<String> declared = hasEntry ? readInputs(line, vectors) : std::vector<String>();

@@ -3,6 +3,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/enginePin.h"
+#include "core/engine/transform.h"
 #include "core/files/textFile.h"
 #include "core/files/texturePath.h"
 #include "core/flags.h"
@@ -94,20 +95,12 @@ Vector toVector(const double (&numbers)[3]) {
     return {numbers[0], numbers[1], numbers[2]};
 }
 
-// Scripts tell of places and directions in the engine's space, whose z axis points the other way. Three equal numbers
-// are a size or a factor, and have no direction.
-Vector turned(const Input& input, const Vector& vector) {
-    const auto& own = input.info.defaultValue;
-    const Bool isSize = own[0] != 0 && own[0] == own[1] && own[1] == own[2];
-    return isSize ? vector : Vector(vector.x, vector.y, 0 - vector.z);
-}
-
 GeData getDefault(const Input& input) {
     const PinInfo& info = input.info;
     if (input.kind == &kBool) return info.defaultValue[0] != 0;
     if (input.kind == &kInt || input.kind == &kEnum) return Int32(info.defaultValue[0]);
     if (input.kind == &kFloat) return Float(info.defaultValue[0]);
-    if (input.kind == &kFloat3) return turned(input, toVector(info.defaultValue));
+    if (input.kind == &kFloat3) return toVector(info.defaultValue);
     if (input.kind == &kString) return String(info.defaultText);
     if (input.kind == &kFile) return Filename(String(info.defaultText));
     return BaseLink();
@@ -141,10 +134,8 @@ BaseContainer describe(const Input& input) {
     if (kind == &kFile) record.SetString(descKey::defaultValue, info.defaultText);
     if (kind == &kFloat || kind == &kInt) record.SetFloat(descKey::defaultValue, info.defaultValue[0]);
     if (kind == &kFloat3) {
-        const Vector low(info.minimum), high(info.maximum);
-        const auto [nearest, farthest] = std::minmax({turned(input, low).z, turned(input, high).z});
-        record.SetVector(descKey::minimum, Vector(low.x, low.y, nearest));
-        record.SetVector(descKey::maximum, Vector(high.x, high.y, farthest));
+        record.SetVector(descKey::minimum, Vector(info.minimum));
+        record.SetVector(descKey::maximum, Vector(info.maximum));
     } else if (kind == &kFloat || kind == &kInt) {
         record.SetFloat(descKey::minimum, info.minimum);
         record.SetFloat(descKey::maximum, info.maximum);
@@ -312,7 +303,7 @@ struct InputSender {
             return sendValue(input, path);
         }
         if (kind != &kFloat3) return sendValue(input, values.GetInt32(slot));
-        sendValue(input, turned(input, values.GetVector(slot)));
+        sendValue(input, toEngineAxes(values.GetVector(slot)));
     }
 
 private:
@@ -441,7 +432,7 @@ static GeData readValue(const ApiNode& holder, const Input& input) {
     if (input.kind == &kFile) return Filename(String(holder.getString(Attribute::value)));
     if (input.kind != &kFloat3) return readEngine<Int32>(item, Attribute::value);
     const Lumora::Float3 vector = holder.getFloat3(Attribute::value);
-    return turned(input, Vector(vector.x, vector.y, vector.z));
+    return toEngineAxes(Vector(vector.x, vector.y, vector.z));
 }
 
 void readOslScript(const ApiNode& oslNode, BaseList2D& node,

@@ -319,7 +319,7 @@ ApiNode* translateNoiseByScript(const ShaderCall& call, const Noise& noise) {
     setInput(*node, "seed", getPrmInt(call.shader, seed, 0));
     setInput(*node, "absolute", Int32(getPrmBool(call.shader, absolute, false)));
     setInput(*node, "space", noise.space);
-    setInput(*node, "is4d", 1);
+    if (!node->getPinBool("is4d")) node->setPinValue("is4d", true);
     setInput(*node, "repeat", divide(Vector(isKnown ? kRepeats[noise.space] : kOtherRepeat), noise.scale));
     setInput(*node, "noiseOffset", divide(noise.movement * (seconds * noise.movementSpeed * 1000), noise.scale));
     setInput(*node, "color1", readColor(color1));

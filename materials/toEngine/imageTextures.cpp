@@ -4,7 +4,6 @@
 #include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
 #include "core/engine/graphCache.h"
-#include "core/files/imageHeader.h"
 #include "core/files/imageSequence.h"
 #include "core/files/texturePath.h"
 #include "core/log.h"
@@ -138,8 +137,7 @@ static ApiNode* translateBitmapShader(const ShaderCall& call) {
     const Bool isPainted = isOpenInPaint && record.material && record.material == manager.updateChannelMaterial;
     const Bool fromHost = isMovie || !isThere || usesLayerSelection(shader) || isOpenInPaint;
 
-    // A mask without an alpha channel counts by its brightness.
-    const Bool asAlpha = record.running.alphaImages && !fromHost && mayHaveAlpha(path);
+    const Bool asAlpha = record.running.alphaImages && !fromHost;
     ApiNode* node =
         manager.getOrCreateNode(record, shader, 0, asAlpha ? NodeType::alphaImageTexture : NodeType::imageTexture);
     if (!node) return nullptr;

@@ -82,15 +82,14 @@ const nodes::Node* findShaderTable(NodeType type) {
     return nullptr;
 }
 
-// The links between graphs stand for what is on them.
+} // namespace
+
 const ApiNode* skipLinks(const ApiNode* node) {
     constexpr NodeType links[] = {NodeType::linkInput4, NodeType::textureInput, NodeType::textureOutput,
                                   NodeType::materialOutput};
     while (node && std::ranges::find(links, node->type()) != std::end(links)) node = node->connectedNode(Pin::input);
     return node;
 }
-
-} // namespace
 
 // What the log says of a node that has been read.
 static String traceOf(const NodeReading& reading) {

@@ -3,6 +3,7 @@
 #include "core/engine/enginePin.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
+#include "materials/matManager.h"
 
 #include <algorithm>
 
@@ -179,6 +180,13 @@ void NodeReading::readChannel(const Row& row, Pin pin) const {
     setLink(row.link, input);
 }
 
+// A material that was sent itself stays where it is.
+void NodeReading::readPart(const Row& row, ApiNode* input) const {
+    auto* present = static_cast<BaseMaterial*>(getPrmLinkOfType(&target, row.link, baseType::material));
+    if (present && input && matMngr->getApiMat(present) == skipLinks(input)) return;
+    if (BaseMaterial* part = converter.createMaterialFromNode(input)) data().SetLink(row.link, part);
+}
+
 // ---- Rows
 
 void NodeReading::readRow(const Row& row) const {
@@ -205,21 +213,20 @@ void NodeReading::readRow(const Row& row) const {
     case Kind::projection:
         return readInput(row, pin);
     case Kind::material:
-        if (BaseMaterial* part = converter.createMaterialFromNode(node.connectedNode(pin)))
-            data().SetLink(row.link, part);
-        return;
+        return readPart(row, node.connectedNode(pin));
     default: // what only the host, the editor or a hook reads
         return;
     }
 }
 
-// The type of the node tells what the host's node stands for.
+// The type of the node tells what the host's node stands for. Several values may stand for one type.
 void NodeReading::readSelector() {
     const Row* selector = findSelector(table);
     if (!selector) return;
     const auto variant = std::ranges::find(table.variants, node.type(), &Variant::type);
     if (variant == table.variants.end()) return;
-    kind = variant->value;
+    const Variant present = variantOf(table, getPrmInt(&target, selector->value, fallback(*selector).toInt()));
+    kind = present.type == node.type() ? present.value : variant->value;
     if (kind == kAnyOther) { // the first one that no other variant names
         const auto choice = std::ranges::find_if(selector->choices, [&](const Choice& each) {
             return std::ranges::find(table.variants, each.id, &Variant::value) == table.variants.end();

@@ -33,10 +33,13 @@ private:
     Bool readConstant(const nodes::Row& row, const Lumora::ApiNode& input) const;
     Bool readMix(const nodes::Row& row, const Lumora::ApiNode& input) const;
     void readChannel(const nodes::Row& row, Lumora::Pin pin) const;
+    void readPart(const nodes::Row& row, Lumora::ApiNode* input) const;
     template <class T>
     T receive(const nodes::Row& row) const;
     Vector toHostColor(const Vector& color) const;
 };
+
+const Lumora::ApiNode* skipLinks(const Lumora::ApiNode* node); // those between graphs stand for what is on them
 
 // By the type of the host's shader; null: the table tells all.
 NodeReading::RowHook findReadingHook(Int32 hostType);

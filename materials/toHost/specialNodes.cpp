@@ -286,9 +286,11 @@ Bool readMaterialStack(const NodeReading& r, const Row& row) {
                               : i == 0   ? r.node.connectedNode(Pin::material)
                                          : r.node.connectedNodeIx(first + i - 1);
         if (!getOwned(part) && !r.data().GetBool(firstOn + i, true)) continue; // it was not sent
+        const BaseShader* former = getShader(&r.target, firstPart + i);
+        const String name =
+            former ? former->GetName() : (isLayered && i > 0 ? "Material layer" : "Material") + numberText(i + 1);
         r.setLink(firstPart + i, getOwned(part));
-        if (BaseShader* made = getShader(&r.target, firstPart + i))
-            made->SetName((isLayered && i > 0 ? "Material layer" : "Material") + numberText(i + 1));
+        if (BaseShader* made = getShader(&r.target, firstPart + i)) made->SetName(name);
         if (isLayered) continue;
         const ApiNode* mask = r.node.connectedNodeIx(first + 2 * i + 1);
         r.setLink(firstMask + 2 * i, getOwned(mask));

@@ -186,6 +186,11 @@ BLRect GuiBox::getPreview() const {
     return {x + previewX, y + kRoomBelowPreview, previewSize, previewSize};
 }
 
+Bool GuiBox::holds(const GuiBox& other) const {
+    return boxKind == commentFrame && other.x > x && other.y > y && other.x + other.w < x + w &&
+           other.y + other.h < y + h;
+}
+
 Bool GuiBox::overResizeHandle(Float px, Float py, const CanvasView& view) const {
     return view.showsDetails() && mode == full && isInside(getResizeHandle(), px, py);
 }

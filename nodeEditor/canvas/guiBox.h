@@ -105,7 +105,8 @@ public:
     enum Edge : Int32 { right = 1, left = 2, bottom = 4, top = 8 };
     enum Hit : Int32 { miss = 0, body = 512, edge = 1024 }; // an edge comes with its bits of `Edge`
     static constexpr Float kTitleHeight = 18, kMinimumWidth = 50, kFontSize = 12;
-    static constexpr Int32 kGrid = 10; // that boxes snap to
+    static constexpr Float kHostFontSize = 11; // in the host's own style
+    static constexpr Int32 kGrid = 10;         // that boxes snap to
 
     GuiBox(Int32 hostPluginId, Int32 boxId, UInt32 category, const BLRect& place);
     GuiBox(const GuiBox&) = delete;
@@ -183,6 +184,7 @@ public:
     BLRect getModeButton() const;
     BLRect getToggle(Toggle toggle) const;
     BLRect getPreview() const;
+    Bool holds(const GuiBox& other) const; // a frame: the whole of it, which moves along
 
     // ---- Pins and selection
     BoxPin* rowAt(Int32 index) {

@@ -151,11 +151,8 @@ void NodeGraphArea::carryBoxes(GuiBox& pressed) {
             carriedBoxes.push_back(box->boxId);
     };
     for (GuiBox* box : mouse.shift ? withUpstream(selected) : selected) carry(getShownBox(box));
-    if (pressed.boxKind != GuiBox::commentFrame) return;
     for (const auto& box : boxes)
-        if (box->visible && box->x > pressed.x && box->y > pressed.y && box->x + box->w < pressed.x + pressed.w &&
-            box->y + box->h < pressed.y + pressed.h)
-            carry(box.get());
+        if (box->visible && pressed.holds(*box)) carry(box.get());
 }
 
 void NodeGraphArea::beginDragCopy() {

@@ -67,7 +67,7 @@ Bool NodeGraphArea::markHovered() {
     const auto set = [&](Bool& mark, Bool on) { changed |= std::exchange(mark, on) != on; };
     for (const auto& box : boxes) {
         changed |= box->setHoverPin(box.get() == over ? pin : nullptr);
-        set(box->hovered, box.get() == over);
+        set(box->hovered, box.get() == over || (over && box->boxKind == GuiBox::node && over->holds(*box)));
         if (box->boxKind != GuiBox::commentFrame || gestureMode != noGesture) continue;
         const Int32 hit = box->hitTest(point.x, point.y);
         const Int32 edges = box->hovered && hit & GuiBox::edge ? hit & 0xFF : 0;

@@ -128,7 +128,7 @@ void CanvasPainter::drawOpenList() {
     const BLPoint corner = canvas.view.toScreen({owner->x, owner->y});
     if (context.area)
         list->drawList(canvas, corner.x, corner.y, toByte(pluginPrefs->nodeFillColor),
-                       GuiBox::kFontSize * canvas.view.zoom);
+                       GuiBox::kHostFontSize * canvas.view.zoom);
     else
         list->drawListBL(context, corner.x, corner.y, 2 * canvas.view.zoom);
 }

@@ -146,7 +146,7 @@ void GuiBox::draw(GeUserArea& area, const CanvasView& view, Bool solo) {
     if (comment) return drawComment(area, view);
     const Float zoom = view.zoom, ratio = area.GetPixelRatio();
     const BLPoint at = view.toScreen({x, y});
-    const AutoFree<GeClipMap> map = makeMap(w * zoom * ratio, h * zoom * ratio, kFontSize * zoom * ratio);
+    const AutoFree<GeClipMap> map = makeMap(w * zoom * ratio, h * zoom * ratio, kHostFontSize * zoom * ratio);
     if (!map) return;
     Painter{*this, *map, zoom, ratio}.draw(solo);
     map->EndDraw();

@@ -76,7 +76,11 @@ Bool IconPreviewThread::order(const GuiBox& box) {
                           : convertLumoraNodes(manager, nullptr, Lumora::Pin::none, shader, &record);
     }
     manager.clear();
-    if (!node) graph = nullptr;
+    if (node)
+        logMsg(LOG_NODES,
+               "box:" + String(node->name()) + ".generatePreview()  apiNode:" + String::PointerToString(node));
+    else
+        graph = nullptr;
     return node != nullptr;
 }
 

@@ -374,7 +374,7 @@ Int32 ScatterObject::Draw(BaseObject* object, Int32 pass, BaseDraw* view, BaseDr
     for (std::size_t i = 0; i < clones.size(); ++i) {
         constexpr std::size_t kColors = 8;
         const Vector size = getDisplaySize(sources, i);
-        const Vector color = getPrmVector(object, firstColor + Int32(i % kColors), Vector(0.5));
+        const Vector color = getPrmVector(object, firstColor + Int32(i % kColors), {});
         std::vector<Float32> points;
         Float part = 0;
         for (std::size_t k = 0; k < clones[i].matrices.size(); ++k) {

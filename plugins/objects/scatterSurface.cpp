@@ -154,10 +154,14 @@ Vector ScatterSurface::blend(const Vector& normal) const {
     return normal * normalBlend + up * (1 - normalBlend);
 }
 
+Vector ScatterSurface::toTiles(const Vector& uvw) const {
+    const Vector at = uvw - projection->offsets;
+    return {at.x * projection->tiles.x, at.y * projection->tiles.y, at.z * projection->tiles.z};
+}
+
 Vector ScatterSurface::toTexture(const Vector& uvw) const {
     constexpr Float kRepeat = 1.0000000001; // a whole tile keeps its far edge
-    Vector at = uvw - projection->offsets;
-    at = {at.x * projection->tiles.x, at.y * projection->tiles.y, at.z * projection->tiles.z};
+    Vector at = toTiles(uvw);
     if (projection->seamless) at.x = std::fmod(at.x, kRepeat), at.y = std::fmod(at.y, kRepeat);
     return at;
 }
@@ -365,7 +369,7 @@ void ScatterSurface::fillPoisson(ScatteredClones& clones) {
         const UVWStruct uvw = uvws->Get(i);
         const Vector values[] = {uvw.a, uvw.b, uvw.c, uvw.d};
         const auto corners = cornersOf(p);
-        for (std::size_t k = 0; k < 4; ++k) points.uvws[std::size_t(corners[k])] = toTexture(values[k]);
+        for (std::size_t k = 0; k < 4; ++k) points.uvws[std::size_t(corners[k])] = toTiles(values[k]);
     }
     const auto integer = [&](Int32 id) { return getPrmInt(&scatter, id, 0); };
     const std::vector<PoissonPoint> spread =

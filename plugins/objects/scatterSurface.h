@@ -42,7 +42,8 @@ private:
     void prepareTexture();
     Bool isSteepEnough(Float slope) const; // the y of a normal
     Vector blend(const Vector& normal) const;
-    Vector toTexture(const Vector& uvw) const;
+    Vector toTiles(const Vector& uvw) const;       // counts on from tile to tile
+    Vector toTexture(const Vector& uvw) const;     // within one, where they repeat
     Bool applyShaders(Candidate& candidate) const; // false: the density leaves it out
     Bool isFree(Int32 face, const Vector& position, Float distance) const;
     ScatterSample finish(const Candidate& candidate, Bool turnsWithSurface = true) const;

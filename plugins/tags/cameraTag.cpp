@@ -160,7 +160,8 @@ private:
     // False: the engine is not ready, and the inputs have to wait.
     Bool describeScript(BaseList2D* node, Description* description, const DescID* singleId) {
         scripts.describe(node, scriptGroup, description, singleId);
-        if (!isEngineReady()) return false;
+        const Bool isNew = getPrmInt(node, oslSlot::compileRequest, 0) == oslRequest::compile;
+        if (isNew && !isEngineReady()) return false;
         learnOslInputs(node);
         showInOslEditor(node);
         addScriptInputs(node, oslInputGroup, description, singleId);

@@ -263,7 +263,7 @@ void EnvironmentLinker::updateTexture(const Source& now, Bool noSun) {
                         getPrmFloat(textureTag, textureTagParam::offsetY, 0), 0);
         tiles = Vector(getPrmFloat(textureTag, textureTagParam::tilesX, 1),
                        getPrmFloat(textureTag, textureTagParam::tilesY, 1), 1);
-    } else if (settings && !secondEnvironment && noSun) { // a sun has nothing to be mixed with
+    } else if (settings && !secondEnvironment) {
         color = now.linearWorkflow ? settings->envClr : TransformColor(settings->envClr, colorCode::srgbToLinear);
     }
 

@@ -57,7 +57,7 @@ struct LightRecord {
 
 namespace {
 
-constexpr Float kDefaultColor = 0.7;
+constexpr Float kDefaultColor = 0.7, kSpotColor = 0.5;
 
 BaseTag* getLightTag(const BaseObject& light) {
     return light.GetTag(pluginId::LumoraLightTag);
@@ -87,7 +87,12 @@ Bool writeEmissionInput(const NodeTranslation& each, const nodes::Row& row) {
         setColor(each.node, Pin::emissionTexture, getPrmVector(&light, lightParam::color, Vector(1)));
         return true;
     }
-    return row.link == distribution && isSpot(light); // the cone stands there
+    if (!isSpot(light)) return false;
+    if (row.link == texture && !getShader(&each.source, texture)) {
+        setNumber(each.node, Pin::emissionTexture, kSpotColor);
+        return true;
+    }
+    return row.link == distribution; // the cone stands there
 }
 
 // Makes the nodes of one light, or brings them in step with it.
@@ -233,7 +238,8 @@ private:
     }
 
     void updateMaterial(ApiNode& material) {
-        const Int32 kind = tagCounts ? getPrmInt(tag, emissionType, 0) : 1;
+        const Bool hasKind = tagCounts && !isSpot(object); // spots have no temperature
+        const Int32 kind = hasKind ? getPrmInt(tag, emissionType, 0) : 1;
         ApiNode* emission = getInnerNode(material, Pin::emission, variantOf(nodes::tags::light, kind).type);
         if (!emission) return;
         if (tagCounts)

@@ -80,7 +80,6 @@ Int32 updateEnvironments(const BaseDocument& document, const Surroundings& aroun
     EnvironmentLinker* const linkers[] = {&*envLinker, &*envLinker2};
     Bool changed = false;
     for (std::size_t i = 0; i < 2; ++i) {
-        if (!linkers[i]) continue;
         linkers[i]->setSky(around.skies[i]);
         linkers[i]->setSun(around.suns[i]);
         changed |= linkers[i]->Update(document, false, engineContent->renderTarget, i == 0) != 0;

@@ -73,7 +73,7 @@ inline constexpr Look kLightIDs{"Light IDs",
 inline constexpr Look kLightLinkingInvert{"Light linking invert",
     "Turns around what object tags say of these lamps: they light the objects that leave them out, and no others."};
 inline constexpr Look kCompatibilityMode{"Compatibility mode",
-    "Computes as an older version of the engine did, so that finished scenes keep their look.", {}, kCompatibilityModes};
+    "Direct lighting, and no other kernel, computes as an older version of the engine did, so that finished scenes keep their look.", {}, kCompatibilityModes};
 inline constexpr Look kAdaptiveSampling{"Adaptive sampling",
     "Stops where the picture is clean already, and spends the time where it is still noisy."};
 inline constexpr Look kNoiseThreshold{"Noise threshold",

@@ -45,7 +45,7 @@ static constexpr Row<Settings> rows[] = {
     {.field = field<&Pt::groupPixels>, .code = "ASPX", .id = 3134, .reset = 1, .init = 1, .pin = Pin::groupPixels, .conversion = Conversion::plusOne, .when = "ASMP", .gadget = 13434, .look = kGroupPixels},
     {.field = field<&DL::OLDV>, .code = "OLDV", .id = 3154, .gadget = 13435, .shared = true},
     {.field = field<&DL::UOCP>, .code = "UOCP", .id = 3123, .gadget = 13437, .shared = true},
-    {.field = field<&DL::compatibilityVersion>, .code = "COMP", .id = 3124, .attribute = Attribute::compatibilityVersion, .gadget = 13442, .look = kCompatibilityMode, .shared = true},
+    {.field = field<&DL::compatibilityVersion>, .code = "COMP", .id = 3124, .gadget = 13442, .look = kCompatibilityMode, .shared = true},
     {.field = field<&Pt::volumeStepLength>, .key = "volsteplen", .code = "VSTL", .reset = 4.0},
     {.field = field<&Pt::ARGH>, .code = "ARGH"},
 };

@@ -56,7 +56,7 @@ static constexpr Row<Settings> rows[] = {
     {.field = field<&Ph::groupPixels>, .code = "ASPX", .id = 3925, .init = 1, .missing = 1, .pin = Pin::groupPixels, .conversion = Conversion::plusOne, .when = "ASMP", .gadget = 13505, .look = kGroupPixels},
     {.field = field<&DL::OLDV>, .code = "OLDV", .id = 3154, .gadget = 13506, .shared = true},
     {.field = field<&DL::UOCP>, .code = "UOCP", .id = 3123, .gadget = 13508, .shared = true},
-    {.field = field<&DL::compatibilityVersion>, .code = "COMP", .id = 3124, .attribute = Attribute::compatibilityVersion, .gadget = 13513, .look = kCompatibilityMode, .shared = true},
+    {.field = field<&DL::compatibilityVersion>, .code = "COMP", .id = 3124, .gadget = 13513, .look = kCompatibilityMode, .shared = true},
     {.field = field<&Ph::maxTileSamples>, .code = "MTSP", .id = 3919, .stored = Stored::real, .reset = 32, .init = 32.0, .gadget = 13466},
     {.field = field<&Ph::volumeStepLength>, .code = "VSTL", .reset = 4.0},
     {.field = field<&Ph::ARGH>, .code = "ARGH"},

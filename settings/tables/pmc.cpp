@@ -41,7 +41,7 @@ static constexpr Row<Settings> rows[] = {
     {.field = field<&Pmc::lightPassMask>, .code = "LLI", .id = 3520, .reset = 0, .pin = Pin::lightPassMask, .gadget = 13555, .look = kLightLinkingInvert},
     {.field = field<&DL::OLDV>, .code = "OLDV", .id = 3154, .gadget = 13565, .shared = true},
     {.field = field<&DL::UOCP>, .code = "UOCP", .id = 3123, .gadget = 13567, .shared = true},
-    {.field = field<&DL::compatibilityVersion>, .code = "COMP", .id = 3124, .attribute = Attribute::compatibilityVersion, .gadget = 13570, .look = kCompatibilityMode, .shared = true},
+    {.field = field<&DL::compatibilityVersion>, .code = "COMP", .id = 3124, .gadget = 13570, .look = kCompatibilityMode, .shared = true},
     {.field = field<&Pmc::volumeStepLength>, .code = "VSTL", .reset = 2.0},
     {.field = field<&Pmc::ARGH>, .code = "ARGH"},
 };

@@ -143,4 +143,20 @@ TEST(BoxRows, HaveWhatTheNodeLetsTheUserConnectAndSet) {
     EXPECT_EQ(nodes::findForBox(5832), nullptr); // the host's colour shader has a plain box
 }
 
+// Also where there is nothing to connect: their picture is all that such boxes have to show.
+TEST(BoxRows, StandBelowAPictureOfWhatIsWorthLookingAt) {
+    const struct {
+        const char* node;
+        Int32 host;
+        Bool hasPicture;
+    } kBoxes[] = {
+        {"Marble", 1029523, true},        {"W coordinate", 1038090, true},       {"Attribute", 1056908, true},
+        {"Clipping", 1056989, true},      {"Shadow catcher", 1057003, true},     {"Portal", 1029623, true},
+        {"Spotlight", 1056196, true},     {"Instance highlight", 1060155, true}, {"Object layer color", 1060175, true},
+        {"Rgb spectrum", 1029504, false}, {"Transform", 1030961, false},
+    };
+    for (const auto& [node, host, hasPicture] : kBoxes)
+        EXPECT_EQ(Bool(nodes::findForBox(host)->boxFlags & nodes::preview), hasPicture) << node;
+}
+
 } // namespace

@@ -92,6 +92,8 @@ void scaleLengths(BaseList2D& node, Float factor) {
 Bool setUnit(BaseDocument& document, Float metres) {
     constexpr Float kCentimetre = 0.01;
     if (getDocUnitScale(&document) != kCentimetre) return false;
+    // The balls that particles show as are four units wide, however long a unit is.
+    if (!allOf<ParticleTag>(document, {tagType::particles}).empty()) return false;
     const Float factor = kCentimetre / metres;
     UnitScaleData unit;
     unit.metres = metres;
@@ -111,11 +113,6 @@ Bool setUnit(BaseDocument& document, Float metres) {
             scalePlace(*texture);
             texture->SetSize(texture->GetSize() * factor);
         }
-        if (auto* particles = dynamic_cast<ParticleTag*>(node))
-            for (Int32 i = 0; i < particles->GetDataCount(); ++i) {
-                Vector& position = particles->GetDataW()[i].position;
-                position = position * factor;
-            }
         if (node->GetType() == pluginId::VolumeObject) {
             GeData fileUnit; // a power of ten
             node->GetParameter(volumeObjectParam::importUnit, fileUnit);

@@ -150,6 +150,20 @@ TEST_F(ImageFiles, OfMoviesAndBakedSequencesPlayAlong) {
     }
 }
 
+// The host's alpha channel reads the alpha of a file, or its brightness.
+TEST_F(ImageFiles, CutOutAlsoWithoutAnAlphaChannel) {
+    BaseMaterial* host = addMaterial(materialType::standardMaterial);
+    host->SetChannelState(materialChannel::alpha, true);
+    set(host, standardParam::alphaFromImage, true);
+    set(host, standardParam::alphaLink, addPlainImage(host, 0, 0, 0));
+    MatRecord* made = manager.addMaterialToGraph(nullptr, host);
+    manager.convertMat(host, *made);
+    ApiNode* opacity = made->apiMat->connectedNode(Lumora::Pin::opacity);
+    ASSERT_TRUE(opacity);
+    EXPECT_EQ(opacity->type(), Lumora::NodeType::alphaImageTexture);
+    EXPECT_EQ(draw(opacity).at(kEdge / 2).x, 0);
+}
+
 TEST_F(ImageFiles, ThatAreMissingShowNothingOfTheOneBefore) {
     writeFilm(home.path + "/clip.mov", "r");
     for (const Int32 type : {Int32(pluginId::ImageTexture), Int32(shaderType::bitmapShader)}) {

@@ -79,26 +79,26 @@ TEST_F(OslScripts, InputsBecomeParameters) {
     EXPECT_EQ(countChanges([&] { translate(shader); }), 0U);
 }
 
-// The host's z axis points the other way. A script that nobody has touched sees what its author wrote.
-TEST_F(OslScripts, PlacesAreThoseOfTheHostAndSizesHaveNoDirection) {
+// The host's z axis points the other way.
+TEST_F(OslScripts, VectorsShowWhatTheScriptSaysAndTurnTheirZ) {
     const ApiNode* node = compile("shader s(vector offset = vector(1, 2, 3), vector size = 2, vector none = 0, "
                                   "output color out = 0) { out = offset * size + none; }");
     const struct {
         const char* name;
         Int32 id;
         Vector shown;
-        Lumora::Float3 first, second; // the script's own value, and that of (4, 5, 6)
+        Lumora::Float3 sent;
     } kInputs[] = {
-        {"offset", 3400, Vector(1, 2, -3), {1, 2, 3}, {4, 5, -6}},
-        {"size", 3401, Vector(2, 2, 2), {2, 2, 2}, {4, 5, 6}},
-        {"none", 3402, Vector(), {0, 0, 0}, {4, 5, -6}},
+        {"offset", 3400, Vector(1, 2, 3), {1, 2, -3}},
+        {"size", 3401, Vector(2, 2, 2), {2, 2, -2}},
+        {"none", 3402, Vector(), {0, 0, 0}},
     };
-    for (const auto& [name, id, shown, first, second] : kInputs) {
+    for (const auto& [name, id, shown, sent] : kInputs) {
         EXPECT_EQ(getPrmVector(shader, id, Vector(9)), shown) << name;
-        EXPECT_EQ(input(node, name)->getFloat3(Attribute::value), first) << name;
+        EXPECT_EQ(input(node, name)->getFloat3(Attribute::value), sent) << name;
         set(shader, id, Vector(4, 5, 6));
         translate(shader);
-        EXPECT_EQ(input(node, name)->getFloat3(Attribute::value), second) << name;
+        EXPECT_EQ(input(node, name)->getFloat3(Attribute::value), (Lumora::Float3{4, 5, -6})) << name;
     }
 }
 

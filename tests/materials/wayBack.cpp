@@ -121,6 +121,8 @@ void WayBack::testNode(const nodes::Node& table, Int32 selector, Int32 kind, Boo
     ASSERT_TRUE(back);
     if (isMaterial) { // filled again
         EXPECT_EQ(converter.createMaterialFromNode(sent), back);
+        converter.nodeToMaterial(static_cast<BaseMaterial*>(node), *sent);
+        if (!table.variants.empty()) EXPECT_EQ(getPrmInt(node, selector, kind), kind);
     }
     std::map<std::string, std::string> before, after;
     describe(sent, "", before);
@@ -260,6 +262,10 @@ TEST_F(WayBack, MaterialsBringTheirPartsBack) {
         describe(convert(back), "", after);
         EXPECT_GT(before.size(), 40U);
         for (const auto& [path, line] : before) EXPECT_EQ(after[path], line) << path;
+
+        getPrmLink(back, firstPart)->SetName("Varnish");
+        MatConverter().nodeToMaterial(back, *sent);
+        EXPECT_EQ(getPrmLink(back, firstPart)->GetName(), "Varnish");
     }
 }
 

@@ -1,4 +1,5 @@
 // The module's one-click commands, as a menu calls them.
+#include "core/dialogs.h"
 #include "core/engine/engineOwner.h"
 #include "core/liveRender.h"
 #include "tests/support/host.h"
@@ -95,8 +96,10 @@ TEST_F(CommandTest, UpdatesAreHeldUntilTheNextCall) {
     EXPECT_EQ(liveController->holdUpdates, before);
 }
 
-TEST_F(CommandTest, DatabaseStaysClosedWhileThePictureViewerRenders) {
+TEST_F(CommandTest, DatabaseAndLiveViewerStayClosedWhileThePictureViewerRenders) {
     const EngineClaim frames(EngineOwner::finalFrames);
+    EXPECT_FALSE(liveController->Execute(nullptr, nullptr));
+    EXPECT_FALSE(renderDlg);
     call(1033870);
     ASSERT_FALSE(askedQuestions().empty());
     EXPECT_EQ(askedQuestions().back().text, "You can't use the QuillDb while Lumora is rendering in Picture Viewer!");

@@ -168,6 +168,9 @@ TEST_F(NodeGroups, KeepTheirInsideWhenAFrameAroundThemMoves) {
     const Float x = inside.x, groupX = beside.x;
     frame.setPosition(std::min(x, groupX) - 50, std::min(inside.y, beside.y) - 50);
     frame.w = frame.h = 1500;
+    EXPECT_FALSE(beside.hovered);
+    bench::hover(*canvas, pixel({frame.x + 30, frame.y + 20}));
+    EXPECT_TRUE(beside.hovered); // what would come along lights up
     drag(pixel({frame.x + 30, frame.y + 20}), pixel({frame.x + 90, frame.y + 20}));
     EXPECT_NEAR(beside.x, groupX + 60, 2);
     EXPECT_EQ(inside.x, x);

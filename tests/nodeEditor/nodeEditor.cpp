@@ -9,6 +9,7 @@
 #include "materials/matManager.h"
 #include "nodeEditor/menus/insertNode.h"
 #include "plugins/materials/materialFactory.h"
+#include "scene/sceneSend.h"
 #include "settings/settings.h"
 
 #include "platform/engine/testing.h"
@@ -747,6 +748,29 @@ TEST_F(NodeEditorTest, EditsInTheEngineComeBackIntoTheMaterial) {
     EXPECT_EQ(canvas->boxes.size(), 3u);
     undo();
     EXPECT_NE(getPrmFloat(material, kRoughness, 0), 0.75);
+}
+
+TEST_F(NodeEditorTest, AMixBroughtBackFromTheEngineKeepsItsParts) {
+    enum : Int32 { update = 10237, first = 1271, second = 1272, amount = 1277 };
+    BaseMaterial* mix = BaseMaterial::Alloc(pluginId::LumoraMixMaterial);
+    BaseMaterial* other = BaseMaterial::Alloc(pluginId::LumoraMaterial);
+    for (BaseMaterial* each : {mix, other}) document->InsertMaterial(each);
+    link(mix, first, material);
+    link(mix, second, other);
+    ASSERT_TRUE(Lumora::apiMode_Shared_start());
+    createMaterials(document);
+    g_nodeEditorDialog->showObjectGraph(mix, true, false);
+    bench::settle();
+    Lumora::ApiNode* sentAmount = matMngr->getApiMat(mix)->connectedNode(Lumora::Pin::amount);
+    ASSERT_TRUE(sentAmount);
+    sentAmount->set(Lumora::Attribute::value, 0.125F, true);
+    g_nodeEditorDialog->Command(update, {});
+    EXPECT_EQ(getPrmFloat(mix, amount, 0), 0.125);
+    EXPECT_EQ(getPrmLink(mix, first), material);
+    EXPECT_EQ(getPrmLink(mix, second), other);
+    Int32 count = 0;
+    for (const BaseMaterial* each = document->GetFirstMaterial(); each; each = each->GetNext()) ++count;
+    EXPECT_EQ(count, 3);
 }
 
 TEST_F(NodeEditorTest, OnlyWhatTheImageLacksIsMarked) {

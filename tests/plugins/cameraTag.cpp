@@ -1,5 +1,6 @@
 // The camera tag as the user meets it.
 #include "catalogues/pluginIds.h"
+#include "platform/engine/testing.h"
 #include "settings/lutFile.h"
 #include "tests/plugins/tagTest.h"
 
@@ -89,4 +90,9 @@ TEST_F(CameraTag, ShowsTheInputsOfItsScript) {
     tag->GetDataInstance()->SetBool(1900, true);
     EXPECT_TRUE(isShown(3300));
     EXPECT_DOUBLE_EQ(get(3300).GetFloat(), 2);
+
+    Lumora::Testing::setDevices({}); // inputs that are known need none
+    EXPECT_TRUE(isShown(3300));
+    press(1711); // compile: they may be others
+    EXPECT_FALSE(isShown(3300));
 }

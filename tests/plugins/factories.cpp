@@ -220,8 +220,7 @@ TEST_F(FactoryTest, RemovingUnusedMaterialsTakesNothingThatIsShown) {
 TEST_F(FactoryTest, DuplicatesMayDifferInOurStampsOnly) {
     BaseMaterial *a = createMaterialByType("diffuse"), *b = createMaterialByType("diffuse"),
                  *blended = createMaterialByType("diffuse");
-    BaseMaterial *mix = createMaterialByType("mix"), *twin = createMaterialByType("mix"); // with shaders: both stay
-    for (BaseMaterial* each : {mix, twin}) each->SetParameter(1271, BaseLink(each == mix ? blended : a));
+    createMaterialByType("mix")->SetParameter(1271, BaseLink(blended)); // the host would not lead it to another one
     const auto stamp = [](BaseMaterial* material, Int32 first, Int32 second) {
         for (const Int32 id : {first, second}) material->GetDataInstance()->SetInt64(id, 1 + id);
     };
@@ -233,11 +232,10 @@ TEST_F(FactoryTest, DuplicatesMayDifferInOurStampsOnly) {
     keys.SetKey(BaseTime(), keyed->GetDataInstance()->GetData(2515));
     keys.SetKey(BaseTime(1), Vector(1, 0, 0));
     removeDuplicateMaterials();
-    const Materials left = getMaterialParts(mix);
-    ASSERT_EQ(left.size(), 2u);
-    EXPECT_NE(left[0], keyed);
-    EXPECT_EQ(getMaterialParts(twin), (Materials{left[0], twin}));
-    for (BaseMaterial* each : {a, b, blended}) EXPECT_EQ(isMaterialInDocument(document, each), each == left[0]);
+    EXPECT_TRUE(isMaterialInDocument(document, keyed));
+    ASSERT_TRUE(isMaterialInDocument(document, blended));
+    EXPECT_TRUE(blended->GetDataInstance()->Has(99001));
+    EXPECT_EQ(isMaterialInDocument(document, a) + isMaterialInDocument(document, b), 1);
 }
 
 TEST_F(FactoryTest, RenderVideoPostIsFound) {

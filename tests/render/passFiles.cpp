@@ -362,10 +362,11 @@ TEST_F(PassFilesThreadsTest, ADenoisedPictureHasAFileWhenAskedFor) {
 }
 
 TEST_F(PassFilesThreadsTest, ThereMayBeNothingToSave) {
-    enum : Int32 { tif = 1, png = 6, engineExr = 8 };
+    enum : Int32 { tif = 1, png = 6, engineExr = 8, kViewerDenoises = 3138 };
     useFrames(0, 0);
     options().SetInt32(videoPostParam::aovCount, 0);
     options().SetBool(videoPostParam::includeBeauty, false);
+    setRenderSetting(document, kViewerDenoises, 1); // which final frames did not ask for
     for (const auto& [format, denoised] : {std::pair(tif, false), {tif, true}, {png, true}, {engineExr, false}}) {
         SCOPED_TRACE(format);
         options().SetInt32(videoPostParam::passFormat, format);

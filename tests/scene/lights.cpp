@@ -128,8 +128,8 @@ TEST_F(Lights, ComeFromTheDirectionThatTheHostSays) {
             // From the camera's side, and from the left or right.
             light->SetMl(HPBToMatrix(VectorToHPB(Vector(-side, sun ? -0.3 : 0, 1)), rotationOrder::orderHpb));
             send();
-            if (const auto plain = reached(NodeType::directionalLight); !plain.empty())
-                EXPECT_LT(plain.front()->getPinFloat3(Pin::direction).z, 0); // in the host's axes
+            for (const ApiNode* plain : reached(NodeType::directionalLight))
+                EXPECT_LT(plain->getPinFloat3(Pin::direction).z, 0); // in the host's axes
             const EnginePicture picture = render();
             const Float32 left = brightness(picture.at(kSize / 2 - 2, kSize / 2)),
                           right = brightness(picture.at(kSize / 2 + 2, kSize / 2));
@@ -216,6 +216,9 @@ TEST_F(Lights, HaveTheConeOfTheHost) {
     EXPECT_FLOAT_EQ(spot->getPinFloat(Pin::innerAngleRatio), 0.75);
     EXPECT_FLOAT_EQ(only(NodeType::spotlightDistribution)->getPinFloat(Pin::outerAngle), 40);
     EXPECT_FLOAT_EQ(spot->getPinFloat(Pin::doorHardness), 0.08F);
+    // It has no temperature.
+    const ApiNode* emission = only(NodeType::textureEmission);
+    EXPECT_FLOAT_EQ(emission->connectedNode(Pin::emissionTexture)->getFloat(Attribute::value), 0.5);
 }
 
 TEST_F(Lights, ComeGoAndStayAsTheyAre) {
@@ -281,6 +284,18 @@ TEST_F(Lights, OfTheSkyFillTheirPins) {
     sun->Remove();
     EXPECT_NE(look(), 0);
     EXPECT_EQ(engineContent->renderTarget->connectedNode(Pin::visibleEnvironment), nullptr);
+}
+
+// What would light the scene without the sun.
+TEST_F(Lights, OfTheSunMixWithTheColorOfTheEnvironment) {
+    BaseTag* tag = addLight(lightType::distant, false, "sun")->MakeTag(pluginId::LumoraDayLightTag);
+    set(tag, 1237, true);
+    send();
+    ApiNode* sky = only(NodeType::daylightEnvironment);
+    EXPECT_GT(sky->connectedNode(Pin::texture)->getFloat3(Attribute::value).x, 0.1);
+    set(tag, 1237, false);
+    look();
+    EXPECT_EQ(sky->connectedNode(Pin::texture), nullptr);
 }
 
 TEST_F(Lights, OfASkyShowItsTexture) {

@@ -275,6 +275,17 @@ TEST_F(Scatter, ACheckerSaysWhereClonesStand) {
     const auto isOnMain = [](const Matrix& place) { return place.off.x * place.off.z > 0; };
     const auto onMain = std::ranges::count_if(places, isOnMain);
     EXPECT_TRUE(onMain == 0 || onMain == std::ssize(places)) << onMain << " of " << places.size();
+
+    BaseTag* texture = ground->MakeTag(tagType::texture);
+    texture->SetParameter(textureTagParam::projection, textureProjection::uvw);
+    texture->SetParameter(textureTagParam::seamless, true);
+    for (const Int32 tiles : {textureTagParam::tilesX, textureTagParam::tilesY}) texture->SetParameter(tiles, 2.0);
+    scatter->SetParameter(scatterParam::type, Int32(scatterParam::poissonDisk));
+    std::array<Int32, 2> onSquares{};
+    for (const Matrix& place : findPlaces())
+        ++onSquares[std::size_t(std::floor(place.off.x / 50) + std::floor(place.off.z / 50) + 8) % 2];
+    EXPECT_GT(std::max(onSquares[0], onSquares[1]), 50);
+    EXPECT_EQ(std::min(onSquares[0], onSquares[1]), 0);
 }
 
 // Holding Escape ends a long scattering; the next look at the scene begins it anew.

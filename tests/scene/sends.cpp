@@ -3,6 +3,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineContent.h"
 #include "core/log.h"
+#include "core/pluginPrefs.h"
 #include "res/description/LumoraObjectTag.h"
 #include "scene/geometry/instanceCollector.h"
 #include "tests/scene/sentScene.h"
@@ -42,9 +43,12 @@ TEST_F(Sends, EveryCornerStandsWhereTheHostHasIt) {
 TEST_F(Sends, AFullLogMaskTellsWhatBecameOfTheObjects) {
     addQuad();
     addObjectTag(addQuad(nullptr, "mover"), objectTagParam::group, 1);
+    send();
     clearConsole();
+    pluginPrefs->allGeometryMovable = false;
     logMask = 0xffff;
-    send(false);
+    liveSettings->writeToDoc(generalPart | kernelPart); // where the next send finds the mask
+    send();
     for (const char* trace : {"  >> MESHNO:[0] geoSlot:1 cnt:1 Mesh:", "LINK:mover IP:0/1  ptr:"})
         EXPECT_TRUE(std::ranges::any_of(consoleLines(), [&](const String& line) { return line.StartsWith(trace); }))
             << trace;

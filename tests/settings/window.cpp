@@ -122,7 +122,8 @@ TEST_F(SettingsWindow, EverySettingReachesPictureDocumentAndPresets) {
             if (!change(id)) continue;
             ++count;
             changed.insert(id);
-            constexpr Int32 kStored[] = {13345, 13588, 13589, 13590}; // these stay in the document
+            // These stay in the document; the compatibility mode is for direct lighting alone.
+            constexpr Int32 kStored[] = {13345, 13442, 13513, 13570, 13588, 13589, 13590};
             EXPECT_EQ(inEngine() == before, std::ranges::count(kStored, id) != 0) << id;
             EXPECT_NE(shown(id), value) << id;
             // The settings of deep images belong to all kernels: they stay on.

@@ -40,6 +40,7 @@ public:
     std::size_t bytes() const { return small.size() + large.size() * sizeof(float); }
     bool isFloat() const { return !large.empty(); }
     bool isGrey() const { return channels < 3; }
+    bool hasAlpha() const { return channels % 2 == 0; }
     // A lamp's measured light: columns are turns around its axis, rows go from its back (lowest) to where it shines.
     bool isPhotometric() const { return photometric; }
 

@@ -25,11 +25,13 @@ Vec3 fromAxis(const Point& p) {
 
 // What an image node makes of its pixels.
 template <class Look>
-Texture shown(Compiler& c, Node node, Look look) {
+Texture shown(Compiler& c, Node node, Look look, bool hasAlpha = true) {
     const Texture power = c.on(node, Pin::power);
     const bool invert = flag(node, Pin::invert);
     const Vec3 none = c.readsNormals && node.type == NodeType::imageTexture ? Vec3{0.5F, 0.5F, 1} : Vec3{};
-    return Texture::Function([=, type = node.type](const Point& p) {
+    // Without an alpha channel the brightness stands for it.
+    const bool isGrey = node.type == NodeType::alphaImageTexture && !hasAlpha;
+    return Texture::Function([=, type = isGrey ? NodeType::greyscaleImageTexture : node.type](const Point& p) {
         const Texel t = look(p);
         const Vec3 v = type == NodeType::alphaImageTexture       ? Vec3{t.alpha}
                        : type == NodeType::greyscaleImageTexture ? Vec3{luminance(t.color)}
@@ -51,10 +53,11 @@ Texture image(Compiler& c, Node node) {
             const Vec3 at = fromAxis(p);
             return pixels->at(at.x, at.y, Repeat::clamp);
         });
-    return shown(c, node, [=, borders = bordersOf(node), uvw = c.projectionOf(node)](const Point& p) {
+    const auto look = [=, borders = bordersOf(node), uvw = c.projectionOf(node)](const Point& p) {
         const Vec3 at = uvw(p);
         return pixels->at(at.x, at.y, borders);
-    });
+    };
+    return shown(c, node, look, pixels->hasAlpha());
 }
 
 } // namespace
