@@ -1,4 +1,5 @@
 // Copies of boxes: the parameters of their nodes and the wires among them. The nodes themselves may go.
+#include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/log.h"
 #include "core/nodes/container.h"
@@ -13,6 +14,7 @@ using namespace boxLayoutEntry;
 
 namespace {
 
+constexpr Int32 kImageNodes[] = {pluginId::ImageTexture, pluginId::InstanceColor, pluginId::ImageTiles};
 constexpr BLBox kNothing{1e30, 1e30, -1e30, -1e30};
 
 void enclose(BLBox& all, const BLRect& rect) {
@@ -45,6 +47,9 @@ void NodeGraphArea::copySelBoxes(const BLPoint& grip) {
                           .data = *node->GetDataInstance()};
         forEachLink(copy.data, [](BaseLink& link) { link.SetLink(nullptr); });
         copy.data.RemoveData(nodeEntry::engineNodeStamp); // by which the way back from the engine finds the original
+        if (std::ranges::count(kImageNodes, copy.hostPluginId)) // the file in use may no longer be the one last chosen
+            copy.data.SetFilename(nodes::imageTexture::file,
+                                  Filename(copy.data.GetString(nodes::imageTexture::fileText)));
         if (BaseContainer* layout = copy.data.GetContainerInstance(nodeEntry::boxLayout))
             for (const Int32 own : {boxGroup, canvasParts, oldGroup, oldId}) layout->RemoveData(own);
         if (box->isGroup())
@@ -98,7 +103,7 @@ void NodeGraphArea::pasteBoxesAt(const BLPoint& grip) {
         if (open) layout.SetLink(boxGroup, open->getObject());
         data.SetContainer(nodeEntry::boxLayout, layout);
         data.SetBool(nodeEntry::previewThreaded, false);
-        copyContainerRange(&data, node->GetDataInstance(), 0, INT32_MAX);
+        *node->GetDataInstance() = data; // what an older node lacks has another meaning than in a new one
         clipboardFiles.findAgain(node->GetDocument(), {&node, 1});
         node->SetName({}); // else it would be in its own way
         node->SetName(box->getMaterial() ? freeMaterialName(copy.title, document) : copy.title);

@@ -49,10 +49,11 @@ constexpr char kSphere[] = "#include <lumora-oslintrin.h> \n    shader Geodex(\n
                            "_sdf out = _SDFDEF)\n{\n   out.dist = distance(P, translate) - radius;\n}\n";
 const Vector kHighlight(1, 1, 0.3);
 
-// Now that the document is known, and with it the unit, the bounds of a new object are ten metres.
+// Now that the document is known, and with it the unit, the bounds of a new object are ten metres. Stored ones stay,
+// even when they are 0.
 void fillBounds(BaseObject& object, Int32 id) {
     constexpr Float kMetres = 10;
-    if (getPrmVector(&object, id, {}) == Vector())
+    if (!object.GetDataInstance()->Has(id))
         object.GetDataInstance()->SetVector(id, Vector(kMetres / getDocUnitScale(object.GetDocument())));
 }
 

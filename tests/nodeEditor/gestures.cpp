@@ -162,6 +162,41 @@ TEST_F(NodeEditorTest, AnImageBesideItsSceneIsPastedIntoAnother) {
     EXPECT_EQ(getPrmString(pasted->getObject(), kFile), file);
 }
 
+TEST_F(NodeEditorTest, ACopyOfAnOlderProjectionScalesAsEvenly) {
+    constexpr Int32 kUniformScale = 1389; // older ones lack it, and have it; new ones do not
+    BaseShader* projection = add(pluginId::TextureProjection, "Projection");
+    projection->GetDataInstance()->RemoveData(kUniformScale);
+    link(material, kRoughnessLink, projection);
+    EventAdd();
+    bench::settle();
+    bench::click(*canvas, title(projection));
+    for (const Int32 key : {'C', 'V'}) bench::pressKey(*g_nodeEditorDialog, key, qualifier::qualifierCtrl);
+    bench::settle();
+    const GuiBox* pasted = canvas->firstSelectedBox();
+    ASSERT_TRUE(pasted && pasted->getObject() != projection);
+    EXPECT_EQ(pasted->getObject()->GetType(), pluginId::TextureProjection);
+    EXPECT_TRUE(getPrmBool(pasted->getObject(), kUniformScale, true));
+}
+
+TEST_F(NodeEditorTest, ACopyOfAnImageKeepsTheFileThatIsInUse) {
+    constexpr Int32 kFile = 1100, kChosenFile = 1108;
+    BaseShader* image = add(pluginId::ImageTexture, "Wood");
+    image->SetParameter(kChosenFile, Filename("/elsewhere/wood.png"));
+    AssetData assets;
+    image->Message(nodeMessage::collectAssets, &assets); // the node takes the file
+    image->Message(nodeMessage::dropFolders);            // and the host its folder away
+    link(material, kRoughnessLink, image);
+    EventAdd();
+    bench::settle();
+    bench::click(*canvas, title(image));
+    for (const Int32 key : {'C', 'V'}) bench::pressKey(*g_nodeEditorDialog, key, qualifier::qualifierCtrl);
+    bench::settle();
+    const GuiBox* pasted = canvas->firstSelectedBox();
+    ASSERT_TRUE(pasted && pasted->getObject() != image);
+    pasted->getObject()->Message(nodeMessage::collectAssets, &assets);
+    EXPECT_EQ(getPrmString(pasted->getObject(), kFile), "wood.png");
+}
+
 TEST_F(NodeEditorTest, OnlyTexturesBecomeLayersOfATexture) {
     constexpr Int32 kComposite = 10409, kAll = 'A';
     bench::click(*canvas, title(mix));

@@ -101,3 +101,13 @@ TEST_F(Solids, ScriptsMakeShapes) {
     evaluate();
     EXPECT_EQ(getPrmVector(ball, geodexParam::bounds, {}), Vector(10));
 }
+
+TEST_F(Solids, BoundsOfZeroStay) {
+    const std::pair<BaseObject*, Int32> stored[] = {
+        {addShape(geodexShape::script, nullptr, {}), geodexParam::bounds},
+        {add(BaseObject::Alloc(pluginId::GeodexOp)), geodexOpParam::bounds},
+    };
+    for (const auto& [object, id] : stored) object->SetParameter(id, Vector());
+    evaluate();
+    for (const auto& [object, id] : stored) EXPECT_EQ(getPrmVector(object, id, Vector(1)), Vector());
+}
