@@ -16,7 +16,6 @@
 #include "materials/matManager.h"
 #include "materials/toHost/matConverter.h"
 #include "scene/camera.h"
-#include "scene/engineScene.h"
 #include "scene/lights/lightCollector.h"
 #include "settings/settings.h"
 #include "viewer/viewerSend.h"
