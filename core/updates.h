@@ -22,7 +22,7 @@ enum UpdateFlag : Int32 {
 };
 String updateFlagsText(Int32 flags); // a letter for each
 
-// What an update changed in the engine; the viewer shows a letter for each.
+// What an update changed in the engine; the viewer shows a letter for each but the last.
 enum EngineChange : Int32 {
     materialsConverted = 1,
     lightsChanged = 2,

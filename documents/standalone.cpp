@@ -16,7 +16,6 @@
 #include "materials/matManager.h"
 #include "materials/toHost/matConverter.h"
 #include "scene/camera.h"
-#include "scene/engineScene.h"
 #include "scene/lights/lightCollector.h"
 #include "settings/settings.h"
 #include "viewer/viewerSend.h"
@@ -38,10 +37,10 @@ Bool saveScene(const Filename& file) {
     return false;
 }
 
-void sendForFile() {
+Bool sendForFile() {
     deviceManager->restoreDeviceStates(liveController->getRenderState());
     liveSettings->showPictureAgain();
-    sendToViewer(GetActiveDocument());
+    return sendToViewer(GetActiveDocument());
 }
 
 ApiNodeGraph* findGraphOf(const BaseMaterial* material) {
@@ -80,8 +79,7 @@ void exportStandaloneScene(const String& suffix) {
     const EngineClaim claim = liveController->claimForUser();
     if (!claim || !FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save", file, suffix)) return;
     const Bool wasLive = liveController->renderState == stateRendering || liveController->renderState == stateFinished;
-    if (engineStarted) sendForFile();
-    if (ApiRenderEngine::getRenderTargetNode() && saveScene(file) &&
+    if (engineStarted && sendForFile() && saveScene(file) &&
         QuestionDialog("Do you want to open the exported file in Lumora Standalone?"))
         editInStandalone(file.GetString());
     liveController->setRenderState(wasLive ? stateRendering
@@ -116,10 +114,10 @@ void editInStandalone(const String& name) {
     if (name.IsEmpty() && engineStarted && !ApiRenderEngine::getRenderTargetNode()) { // it has no whole scene
         const EngineClaim claim = liveController->claimForUser();
         if (!claim) return;
-        sendForFile();
+        const Bool isSent = sendForFile();
         liveController->setRenderState(stateIdle);
         setExportStatus(exportUpdated, 0, false);
-        if (!ApiRenderEngine::getRenderTargetNode()) return; // cancelled, or failed
+        if (!isSent) return;
     }
     if (name.IsEmpty() && !saveScene(file)) return;
     const Filename program = pluginPrefs->standalonePath;

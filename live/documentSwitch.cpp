@@ -8,7 +8,6 @@
 #include "core/liveRender.h"
 #include "core/trace.h"
 #include "materials/matManager.h"
-#include "scene/engineScene.h"
 #include "settings/settings.h"
 #include "settings/window/settingsDialog.h"
 #include "tools/exportDialog.h"

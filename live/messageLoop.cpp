@@ -15,7 +15,6 @@
 #include "core/log.h"
 #include "core/messages.h"
 #include "core/nodes/container.h"
-#include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
 #include "core/numberText.h"
 #include "core/objects/document.h"
@@ -36,7 +35,6 @@
 #include "res/description/VPrenderer.h"
 #include "scene/engineScene.h"
 #include "scene/geometry/instanceCollector.h"
-#include "scene/liveUpdates.h"
 #include "scene/statistics.h"
 #include "settings/documentChange.h"
 #include "settings/settings.h"
@@ -87,9 +85,7 @@ class Sending {
 public:
     explicit Sending(lumoraLive& live) : live(live) {
         live.showSending(true);
-        if (!g_nodeEditorDialog) return;
-        g_nodeEditorDialog->disableSolo();
-        g_nodeEditorDialog->suspend();
+        if (g_nodeEditorDialog) g_nodeEditorDialog->suspend();
     }
     ~Sending() {
         if (g_nodeEditorDialog) g_nodeEditorDialog->resume();
@@ -248,7 +244,7 @@ Bool addMaterial(lumoraLive&, Value address, Value) {
     if (matMngr->busy) return true;
     auto* material = reinterpret_cast<BaseMaterial*>(std::uintptr_t(address));
     BaseDocument* document = GetActiveDocument();
-    if (!engineStarted || !material) return false;
+    if (!material) return false;
     if (!isMaterialInDocument(document, material)) {
         if (isTracing()) logPrint("c4d mat is not valid " + String::PointerToString(material));
         return false;

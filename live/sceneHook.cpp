@@ -1,7 +1,6 @@
 #include "live/sceneHook.h"
 
 #include "core/dialogs.h"
-#include "core/engine/apiUpdate.h"
 #include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/engine/renderStats.h"
@@ -16,7 +15,6 @@
 #include "core/updates.h"
 #include "materials/matManager.h"
 #include "nodeEditor/nodeEditorDialog.h"
-#include "scene/engineScene.h"
 #include "viewer/imageSize.h"
 #include "viewer/images/imageTransfer.h"
 #include "viewer/renderDialog.h"

@@ -174,10 +174,11 @@ void endQuickMode() {
 // ---- For others
 
 String updateFlagsText(Int32 flags) {
-    constexpr Int32 kTracedLights = 4;
-    constexpr std::pair<Int32, const char*> kLetters[] = {{updateOfCamera, "C"},  {updateOfMaterials, "M"},
-                                                          {kTracedLights, "L"},   {updateOfLights, "O"},
-                                                          {updateOfObjects, "G"}, {updateOfMotion, "B"}};
+    constexpr std::pair<Int32, const char*> kLetters[] = {{updateOfCamera, "C"},
+                                                          {updateOfMaterials, "M"},
+                                                          {updateOfLights, "O"},
+                                                          {updateOfObjects, "G"},
+                                                          {updateOfMotion, "B"}};
     String text;
     for (const auto& [flag, letter] : kLetters)
         if (flags & flag) text += letter;
@@ -201,8 +202,8 @@ static Bool followEdits(Int32 flags, Bool asyncPath, Bool dragTimed) {
     try {
         changes = checkAllUpdates(served);
     } catch (const std::exception& reason) {
+        dropScene(reason); // first: it makes room
         showWholeScene();
-        dropScene(reason);
         liveController->setRenderState(stateFinished);
     }
     pipeline.asked &= pendingUpdateFlags; // what a switch holds back stays

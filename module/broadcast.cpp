@@ -4,7 +4,6 @@
 #include "core/liveRender.h"
 #include "core/messages.h"
 #include "core/updates.h"
-#include "settings/settings.h"
 #include "viewer/imageSize.h"
 #include "viewer/images/imageTransfer.h"
 #include "viewer/renderDialog.h"

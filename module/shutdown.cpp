@@ -9,23 +9,12 @@
 #include "core/log.h"
 #include "core/pluginPrefs.h"
 #include "core/waiting.h"
-#include "gui/canvas/animManager.h"
 #include "gui/canvas/colorSwatch.h"
-#include "gui/sharedIcons.h"
 #include "live/updatePacer.h"
-#include "materials/matManager.h"
-#include "materials/moGraphCache.h"
 #include "materials/previewThread.h"
 #include "scene/engineScene.h"
-#include "scene/geometry/instanceCollector.h"
-#include "scene/geometry/meshCollector.h"
-#include "scene/lights/environmentLinker.h"
 #include "scene/lights/lightCollector.h"
 #include "scene/motion/motionProcessor.h"
-#include "scene/particles/hairManager.h"
-#include "settings/colorManagement.h"
-#include "settings/settings.h"
-#include "viewer/images/imageManager.h"
 
 namespace {
 

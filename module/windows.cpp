@@ -13,7 +13,6 @@
 #include "materials/osl/scriptFolder.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "render/aovs/aovManager.h"
-#include "scene/engineScene.h"
 #include "settings/settings.h"
 #include "settings/window/settingsDialog.h"
 #include "tools/exportDialog.h"

@@ -1,7 +1,6 @@
 // What the right mouse button offers in the live image.
 #include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
-#include "core/engine/apiUpdate.h"
 #include "core/engine/engineContent.h"
 #include "core/liveRender.h"
 #include "core/messages.h"

@@ -2,7 +2,6 @@
 
 #include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
-#include "core/log.h"
 #include "core/updates.h"
 #include "viewer/renderDialog.h"
 

@@ -7,7 +7,6 @@
 #include "core/engine/network.h"
 #include "core/engineLock.h"
 #include "core/flags.h"
-#include "core/log.h"
 #include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "core/updates.h"

@@ -1,7 +1,6 @@
 #include "viewer/renderView.h"
 
 #include "core/dialogs.h"
-#include "core/engine/apiUpdate.h"
 #include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/flags.h"

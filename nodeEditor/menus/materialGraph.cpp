@@ -79,12 +79,17 @@ static Bool saveMaterials(const std::vector<BaseMaterial*>& kept, const Filename
 void saveAsPreset(const std::vector<BaseList2D*>& nodes) {
     std::vector<BaseMaterial*> kept;
     for (BaseList2D* node : nodes)
-        if (BaseList2D* owner = getShaderOwner(node); owner && owner->IsInstanceOf(baseType::material)) {
+        if (BaseList2D* owner = getShaderOwner(node);
+            owner && owner->IsInstanceOf(baseType::material) && !owner->GetNBit(nodeBit::temporary)) {
             kept.push_back(static_cast<BaseMaterial*>(owner));
             collectNeededMaterials(owner, kept);
         }
+    if (kept.empty()) {
+        MessageDialog("Only materials can be saved as a preset: the selected nodes belong to none.");
+        return;
+    }
     Filename file;
-    if (kept.empty() || !FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save as preset", file, "c4d")) return;
+    if (!FileSelect(FILESELECTTYPE::ANYTHING, FILESELECT::SAVE, "Save as preset", file, "c4d")) return;
     if (!saveMaterials(kept, file)) MessageDialog("The preset could not be saved to " + file.GetString());
 }
 

@@ -1,6 +1,7 @@
 // The scene in the engine's own program.
 #include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
+#include "core/engine/deviceManager.h"
 #include "core/liveRender.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
@@ -56,6 +57,11 @@ TEST_F(StandaloneTest, ScenesAreSavedAndOpenedThere) {
     exportStandaloneScene("lms");
     EXPECT_FALSE(fs::exists(folder / "gone"));
     EXPECT_EQ(liveController->renderState, stateIdle);
+
+    deviceManager->renderFlags = {}; // nothing can be sent, and the engine holds a former scene
+    answerFile(Filename((folder / "former.lms").string()));
+    exportStandaloneScene("lms");
+    EXPECT_FALSE(fs::exists(folder / "former.lms"));
 }
 
 TEST_F(StandaloneTest, MaterialsOfASceneFileComeIntoTheDocument) {

@@ -1,7 +1,6 @@
 // Pictures, previews, gadgets, menus and scripts that several windows share.
 #include "catalogues/nodeCatalog.h"
 #include "catalogues/pluginIds.h"
-#include "core/engine/engineGraph.h"
 #include "core/files/textFile.h"
 #include "gui/bitmapTools.h"
 #include "gui/dialogGadget.h"

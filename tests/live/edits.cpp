@@ -4,7 +4,6 @@
 #include "catalogues/pluginIds.h"
 #include "core/bakeSettings.h"
 #include "core/dialogs.h"
-#include "core/engine/apiUpdate.h"
 #include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/nodes/shaderLink.h"

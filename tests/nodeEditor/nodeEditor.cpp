@@ -821,11 +821,19 @@ TEST_F(NodeEditorTest, AMaterialIsSavedAsAPackage) {
 TEST_F(NodeEditorTest, SelectedMaterialsAreSavedAsAPreset) {
     document->InsertMaterial(BaseMaterial::Alloc(pluginId::LumoraMaterial)); // another one
     document->InsertObject(BaseObject::Alloc(objectType::cube));
+    const auto save = [&](const BaseList2D* node) {
+        answerPopup(10386);
+        bench::click(*canvas, title(node), {.button = mouseChannel::mouseRight});
+        bench::settle();
+    };
+    BaseTag* tag = document->GetFirstObject()->MakeTag(pluginId::LumoraLightTag);
+    g_nodeEditorDialog->showObjectGraph(tag, true);
+    save(tag);
+    EXPECT_TRUE(askedQuestions().back().text.StartsWith("Only materials"));
+    g_nodeEditorDialog->showObjectGraph(material, true);
     const Filename file(home.path + "/preset.c4d");
     answerFile(file);
-    answerPopup(10386);
-    bench::click(*canvas, title(material), {.button = mouseChannel::mouseRight});
-    bench::settle();
+    save(material);
     const AutoFree<BaseDocument> preset(LoadDocument(file));
     ASSERT_TRUE(preset && preset->GetFirstMaterial());
     EXPECT_EQ(preset->GetFirstMaterial()->GetName(), "Stone");

@@ -1,7 +1,6 @@
 // Whatever is done on the canvas, in whatever order: document, canvas and render agree, and each edit can be undone.
 #include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
-#include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"
 #include "core/nodes/undo.h"
 #include "core/pluginPrefs.h"

@@ -1,7 +1,6 @@
 // Files and layers of the render passes, over a short sequence of the example scene.
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineOwner.h"
-#include "core/flags.h"
 #include "core/nodes/parameter.h"
 #include "platform/engine/testing.h"
 #include "res/description/LumoraObjectTag.h"

@@ -3,7 +3,6 @@
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
-#include "core/nodes/shaderLink.h"
 #include "res/description/LumoraObjectTag.h"
 #include "tests/support/document.h"
 #include "tools/lightList.h"

@@ -1,7 +1,6 @@
 // The check for newer versions, with a script that stands in for the download.
 #include "core/dialogs.h"
 #include "core/messages.h"
-#include "core/pluginPrefs.h"
 #include "tests/support/host.h"
 #include "tools/versionDialog.h"
 

@@ -5,7 +5,6 @@
 #include "core/messages.h"
 #include "core/objects/camera.h"
 #include "platform/engine/testing.h"
-#include "plugins/materials/materialFactory.h"
 #include "tests/viewer/liveViewer.h"
 #include "viewer/connectLibrary.h"
 #include "viewer/picking.h"

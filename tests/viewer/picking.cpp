@@ -4,7 +4,6 @@
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineContent.h"
 #include "core/nodes/parameter.h"
-#include "core/nodes/shaderLink.h"
 #include "plugins/objects/volumeMedia.h"
 #include "res/description/VolumeObject.h"
 #include "scene/engineScene.h"
