@@ -174,11 +174,10 @@ void endQuickMode() {
 // ---- For others
 
 String updateFlagsText(Int32 flags) {
-    constexpr std::pair<Int32, const char*> kLetters[] = {{updateOfCamera, "C"},
-                                                          {updateOfMaterials, "M"},
-                                                          {updateOfLights, "O"},
-                                                          {updateOfObjects, "G"},
-                                                          {updateOfMotion, "B"}};
+    constexpr Int32 kTracedLights = 4;
+    constexpr std::pair<Int32, const char*> kLetters[] = {{updateOfCamera, "C"},  {updateOfMaterials, "M"},
+                                                          {kTracedLights, "L"},   {updateOfLights, "O"},
+                                                          {updateOfObjects, "G"}, {updateOfMotion, "B"}};
     String text;
     for (const auto& [flag, letter] : kLetters)
         if (flags & flag) text += letter;

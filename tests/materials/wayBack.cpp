@@ -122,7 +122,7 @@ void WayBack::testNode(const nodes::Node& table, Int32 selector, Int32 kind, Boo
     if (isMaterial) { // filled again
         EXPECT_EQ(converter.createMaterialFromNode(sent), back);
         converter.nodeToMaterial(static_cast<BaseMaterial*>(node), *sent);
-        if (!table.variants.empty()) EXPECT_EQ(getPrmInt(node, selector, kind), kind);
+        EXPECT_TRUE(table.variants.empty() || getPrmInt(node, selector, kind) == kind);
     }
     std::map<std::string, std::string> before, after;
     describe(sent, "", before);
