@@ -182,8 +182,8 @@ private:
         const Float distance = focus > kLeastFocus ? focus : 1;
         pose = {matrix.off * sceneScale, (matrix.off + matrix.v3 * distance) * sceneScale,
                 getCameraUpVector(matrix, false)};
-        if (const BaseObject* target = getFocusObject(camera))
-            focus = std::abs(Dot(target->GetMg().off - matrix.off, matrix.v3.GetNormalized()));
+        if (const BaseObject* aim = getFocusObject(camera))
+            focus = std::abs(Dot(aim->GetMg().off - matrix.off, matrix.v3.GetNormalized()));
     }
 
     Bool isOrthographic() const {
