@@ -40,7 +40,7 @@ namespace pluginId { enum : Int32 {
     LumoraColorGui = 1029945, LumoraFloatSlider = 1030680, LumoraFloat3Slider = 1030909,
 }; }
 namespace nodeEntry { enum : Int32 { // entries that materials and shaders of any class may hold
-    bakeSize = 502, nodeDisabled = 991, valueNotOwned = 999, storedPreview = 1190, oslPins = 1902, changeCounter = 98999, boxLayout = 99000, engineNodeStamp = 99001,
+    bakeSize = 502, nodeDisabled = 991, storedPreview = 1190, changeCounter = 98999, boxLayout = 99000, engineNodeStamp = 99001,
     materialStamp = 99002, sourceStamp = 99004, previewThreaded = 99009, sourceMaterial = 99010, arrangeOnce = 99011,
     bakeMode = 99100,
 }; }

@@ -72,7 +72,7 @@ set(writePages
     COMMAND ${asPlugin} $<TARGET_FILE:writeManual> ${plugin} ${CMAKE_SOURCE_DIR}/manual ${manual}/html
         ${CMAKE_BINARY_DIR}/res/help.ini
     COMMAND ${CMAKE_COMMAND} -E rm -rf ${manual}/home)
-file(GLOB pictures CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/manual/pictures/*.jpg)
+file(GLOB pictures CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/manual/pictures/* ${CMAKE_SOURCE_DIR}/examples/pictures/*)
 add_custom_command(OUTPUT ${manual}/html/index.html ${CMAKE_BINARY_DIR}/res/help.ini ${writePages}
     DEPENDS writeManual c4dLumora-R27 ${CMAKE_BINARY_DIR}/res/.stamp ${CMAKE_SOURCE_DIR}/manual/style.css
         ${pictures})

@@ -3,6 +3,7 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
+#include "core/setting.h"
 
 namespace manual {
 
@@ -60,7 +61,7 @@ static const Page kWindows[] = {
                  {"Remove duplicated material", "Keeps one of those that are equal."}}},
                {"Menu \"Options\"",
                 {{"Hold updates", "The picture stays as it is while you edit, until you switch this off."},
-                 {"Check paint textures", "Changes nothing. It is here for the settings of older versions."}}}}},
+                 {"Check paint textures", setting::kNoEffect}}}}},
     {.file = "LiveViewerSettings.html", .title = "Settings window", .text = "The tabs hold the kernel, the camera imager, post-processing, the environment and the options of the module. Settings belong to the document and are saved with it; presets carry them to others. What you change shows in the running picture at once.",
      .window = "settings.png", .lists = "settings"},
     {.file = "NODEEDITOR.html", .title = "Node editor", .text = "Materials, textures, tags and objects as boxes, joined by wires. Boxes that belong together can be folded into a group.",

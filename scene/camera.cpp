@@ -11,12 +11,10 @@
 #include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/objects/camera.h"
-#include "core/pluginPrefs.h"
 #include "core/updates.h"
 #include "materials/osl/osl.h"
 #include "materials/toEngine/nodeTranslation.h"
 #include "scene/engineScene.h"
-#include "scene/liveUpdates.h"
 #include "scene/motion/motionProcessor.h"
 #include "scene/motion/shutterSettings.h"
 #include "settings/lutFile.h"
@@ -184,8 +182,8 @@ private:
         const Float distance = focus > kLeastFocus ? focus : 1;
         pose = {matrix.off * sceneScale, (matrix.off + matrix.v3 * distance) * sceneScale,
                 getCameraUpVector(matrix, false)};
-        if (const BaseObject* target = getFocusObject(camera))
-            focus = std::abs(Dot(target->GetMg().off - matrix.off, matrix.v3.GetNormalized()));
+        if (const BaseObject* aim = getFocusObject(camera))
+            focus = std::abs(Dot(aim->GetMg().off - matrix.off, matrix.v3.GetNormalized()));
     }
 
     Bool isOrthographic() const {

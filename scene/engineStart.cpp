@@ -7,7 +7,6 @@
 #include "core/flags.h"
 #include "core/log.h"
 #include "core/messages.h"
-#include "core/numberText.h"
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
 #include "scene/statistics.h"
@@ -33,10 +32,8 @@ void onNewImage(const Lumora::ApiRenderImages&, void*) {
 
 void adviseOnMemory() {
     constexpr UInt64 kLittle = 100ULL << 20;
-    const Lumora::MemoryUsage memory = ApiRenderEngine::getMemoryUsage(0);
-    if (memory.free >= kLittle) return;
-    logPrint("VRAM used/free/max:" + formatBytes(memory.used) + "/" + formatBytes(memory.free) + "/" +
-             formatBytes(memory.total));
+    if (ApiRenderEngine::getMemoryUsage(0).free >= kLittle) return;
+    logPrint(describeMemory());
     logPrint("Free VRAM is too low!\nTry to decrease polygon counts and use out-of-core for textures.\nUse 'render "
              "instances' when it's possible.' ");
 }

@@ -1,6 +1,5 @@
 // Small updates while the engine renders: materials, lights, environments and pictures.
 #include "scene/liveUpdates.h"
-#include "core/engine/engineContent.h"
 #include "core/log.h"
 #include "core/numberText.h"
 #include "core/updates.h"

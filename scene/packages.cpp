@@ -1,11 +1,11 @@
 #include "scene/packages.h"
-#include "core/updates.h"
 
 #include "core/engine/packages.h"
 #include "core/files/texturePath.h"
 #include "core/flags.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
+#include "core/updates.h"
 #include "res/description/IvexLoader.h"
 #include "scene/geometry/ownGeometry.h"
 

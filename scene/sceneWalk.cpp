@@ -1,7 +1,6 @@
 #include "scene/sceneWalk.h"
 
 #include "catalogues/pluginIds.h"
-#include "core/flags.h"
 #include "core/nodes/changes.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderTree.h"

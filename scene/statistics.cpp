@@ -15,19 +15,24 @@ Int32 getTriangleCount() {
     return engineScene->countTriangles() + instanceCollector->triangleCount;
 }
 
+String describeMemory() {
+    const Lumora::MemoryUsage memory = ApiRenderEngine::getMemoryUsage(0);
+    return "VRAM used/free/max:" + formatBytes(memory.used) + "/" + formatBytes(memory.free) + "/" +
+           formatBytes(memory.total);
+}
+
 void logRenderStatistics(Int32 figures) {
     const auto join = [](auto... numbers) {
         String text;
         ((text += (text.IsEmpty() ? "" : "/") + numberText(numbers)), ...);
         return text;
     };
-    const Lumora::GeometryStatistics geometry = ApiRenderEngine::getGeometryStatistics();
-    const Lumora::TexturesStatistics textures = ApiRenderEngine::getTexturesStatistics();
-    const Lumora::MemoryUsage memory = ApiRenderEngine::getMemoryUsage(0);
     if (figures & sceneFigures) {
+        const Lumora::GeometryStatistics geometry = ApiRenderEngine::getGeometryStatistics();
+        const Lumora::TexturesStatistics textures = ApiRenderEngine::getTexturesStatistics();
         const auto links = [](Int32 group) { return engineScene->linkers[std::size_t(group)].count(); };
         logPrint(" MB:" + join(shutterSettings->ofCamera, shutterSettings->ofObjects) +
-                 "  ST/MOV:" + join(links(0), links(1)) + "  Nodes:" + join(countRootGraphItems()) + "  Tris:" +
+                 "  ST/MOV:" + join(links(0), links(1)) + "  Nodes:" + numberText(countRootGraphItems()) + "  Tris:" +
                  formatCount(geometry.triangles) + "  DispTris:" + formatCount(geometry.displacedTriangles) +
                  "  Hairs:" + formatCount(geometry.hairs) + "  Meshes:" + formatCount(geometry.meshes));
         logPrint(" Textures Grey8/16:" + join(textures.grey8, textures.grey16) +
@@ -35,8 +40,7 @@ void logRenderStatistics(Int32 figures) {
     }
     if (figures & memoryFigures) {
         const Lumora::OutOfCoreMemoryUsage outOfCore = ApiRenderEngine::getOutOfCoreMemoryUsage();
-        logPrint("VRAM used/free/max:" + formatBytes(memory.used) + "/" + formatBytes(memory.free) + "/" +
-                 formatBytes(memory.total) + "  Out-of-core used:" + formatBytes(outOfCore.used) +
+        logPrint(describeMemory() + "  Out-of-core used:" + formatBytes(outOfCore.used) +
                  "  RAM used:" + formatBytes(outOfCore.systemUsed) + " total:" + formatBytes(outOfCore.systemTotal));
     }
 }

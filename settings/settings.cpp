@@ -1,6 +1,5 @@
 #include "settings/settings.h"
 
-#include "core/bakeSettings.h"
 #include "core/log.h"
 #include "settings/tables/tables.h"
 

@@ -27,7 +27,7 @@ namespace cameraTagParam { enum : std::int32_t {
 
     lensGroup = 1437, bakingGroup = 1701, stereoGroup = 1703, bakingCubeGroup = 1704, bakingSpaceGroup = 1706,
     scriptGroup = 1708, editCode = 1710, compile, compileAndReset, oslGroup, oslInputGroup = 1715, lutGroup,
-    imagerGroup = 1718, reloadLuts, postGroup = 1721, nodeEditor = 1740, hiddenGroup,
+    imagerGroup = 1718, reloadLuts, postGroup = 1721, nodeEditor = 1740,
 }; }
 namespace environmentTagParam { enum : std::int32_t {
     texture = 1150, power, offsetX = 1154, offsetY, medium = 1157, secondPlace = 1162, occlusion, placeGroup, occlusionGroup,

@@ -2,6 +2,7 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
+#include "core/engine/transform.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/numberText.h"
@@ -247,8 +248,7 @@ void sendGradientInputs(const ShaderCall& call, ApiNode& script) {
     const auto readInt = [&](Int32 id, Int32 missing = 0) { return getPrmInt(call.shader, id, missing); };
     const auto readFloat = [&](Int32 id, Float missing = 0) { return getPrmFloat(call.shader, id, missing); };
     const auto readPlace = [&](Int32 id) {
-        const Vector place = getPrmVector(call.shader, id, {});
-        return Vector(place.x, place.y, -place.z) * call.manager.unitScale;
+        return toEngineAxes(getPrmVector(call.shader, id, {})) * call.manager.unitScale;
     };
     setInput(script, "type", readInt(type, firstType) - firstType);
     setInput(script, "space", readInt(space, firstSpace) - firstSpace);

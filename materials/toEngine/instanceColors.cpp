@@ -96,7 +96,7 @@ std::vector<Vector> readXParticles(const BaseShader* shader, const BaseObject* s
 
 // All cloners share one row of numbers; black stands for the clones of those before.
 std::vector<Vector> numbered(const BaseObject* cloner, std::vector<Vector> colors) {
-    const MoGraphCache::Cloner* known = !colors.empty() ? moGraphCache->find(cloner) : nullptr;
+    const MoGraphCache::Cloner* known = colors.empty() ? nullptr : moGraphCache->find(cloner);
     if (known) colors.insert(colors.begin(), std::size_t(known->offset), Vector());
     return colors;
 }

@@ -143,8 +143,7 @@ void NodeTranslation::writeInput(const Row& row, Pin pin) const {
 // The node of a former shader gives way to the value that the engine itself puts there.
 static void restoreOwnValue(ApiNode& node, Pin pin) {
     const ApiNode* present = node.connectedNode(pin);
-    const Bool isOwn = present && !present->graphOwned() && present->pluginData() == 0;
-    if (!present || isOwn) return;
+    if (!present || (!present->graphOwned() && present->pluginData() == 0)) return; // it is there
     node.connectTo(pin, nullptr);
     node.configureEmptyPins();
 }
@@ -243,8 +242,6 @@ Bool NodeTranslation::switchOff(const Row& row, Pin pin) const {
         const Float number = row.off == Off::one ? 1 : 0;
         if (row.kind == Kind::value)
             send(row, number);
-        else if (row.kind == Kind::choice)
-            send(row, Int32(number));
         else if (ApiNode* inner = getInnerNode(node, pin, NodeType::floatTexture))
             setAttribute(*inner, Attribute::value, number);
         break;

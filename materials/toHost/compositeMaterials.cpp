@@ -148,16 +148,15 @@ void copyValues(const BaseMaterial& source, BaseShader& target) {
         if (!isValue(row)) continue;
         const GeData* value = source.GetDataInstance()->GetDataPointer(row.value);
         if (!value) continue;
-        const Bool hasOffValue = row.off == nodes::Off::zero || row.off == nodes::Off::one;
-        const Bool isOff = hasOffValue && !getPrmBool(&source, row.toggle, true);
+        const Bool isOff = row.off == nodes::Off::zero && !getPrmBool(&source, row.toggle, true);
         const auto place = std::ranges::find_if(rows, [&](const Row& other) {
             return isValue(other) && other.pin == row.pin && other.conversion == row.conversion;
         });
-        if (place != rows.end() && isOff && place->toggle > 0)
+        if (place == rows.end()) continue;
+        if (isOff) // the part begins at 0
             target.GetDataInstance()->SetBool(place->toggle, false);
-        else if (place != rows.end())
-            target.GetDataInstance()->SetData(place->value,
-                                              isOff ? GeData(row.off == nodes::Off::one ? 1.0 : 0.0) : *value);
+        else
+            target.GetDataInstance()->SetData(place->value, *value);
     }
 }
 

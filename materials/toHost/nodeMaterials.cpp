@@ -84,13 +84,6 @@ const nodes::Node* findShaderTable(NodeType type) {
 
 } // namespace
 
-const ApiNode* skipLinks(const ApiNode* node) {
-    constexpr NodeType links[] = {NodeType::linkInput4, NodeType::textureInput, NodeType::textureOutput,
-                                  NodeType::materialOutput};
-    while (node && std::ranges::find(links, node->type()) != std::end(links)) node = node->connectedNode(Pin::input);
-    return node;
-}
-
 // What the log says of a node that has been read.
 static String traceOf(const NodeReading& reading) {
     switch (reading.table.host) {

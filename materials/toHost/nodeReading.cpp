@@ -10,6 +10,13 @@
 using namespace nodes;
 using Lumora::ApiNode;
 
+const ApiNode* skipLinks(const ApiNode* node) {
+    constexpr NodeType links[] = {NodeType::linkInput4, NodeType::textureInput, NodeType::textureOutput,
+                                  NodeType::materialOutput};
+    while (node && std::ranges::find(links, node->type()) != std::end(links)) node = node->connectedNode(Pin::input);
+    return node;
+}
+
 // ---- Plain values
 
 template <class T>

@@ -125,6 +125,7 @@ std::vector<PoissonPoint> spreadPoints(const PoissonSurface& surface, Int32 seed
     Float area = 0;
     std::vector<PoissonPoint> thrown = throwPoints(surface, seed, tries, area);
     if (thrown.empty()) return {};
+    // Without a wanted number it has no end, and the first point keeps all others out.
     if (radius <= 0) radius = kPacking * std::sqrt(Float32(area) / Float32(std::max(wanted, 0)));
 
     const Grid grid(thrown, radius);

@@ -12,7 +12,6 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/nodes/undo.h"
-#include "core/numberText.h"
 #include "core/updates.h"
 
 using namespace nodes::imageTexture;

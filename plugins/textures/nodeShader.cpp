@@ -1,7 +1,6 @@
 #include "plugins/textures/nodeShader.h"
 
 #include "catalogues/nodes/boxRows.h"
-#include "core/nodes/container.h"
 #include "core/nodes/description.h"
 #include "core/nodes/parameter.h"
 #include "plugins/nodeParameters.h"

@@ -77,7 +77,7 @@ Float3 MeshCollector::UvwLayer::at(Int32 polygon, Int32 corner) const {
 struct MeshCollector::Coverage {
     Coverage(const ObjectSettings& record, PolygonObject& mesh)
         : polygons(std::size_t(mesh.GetPolygonCount())), record(record), mesh(mesh) {
-        // What nothing covers shows the default material with the mesh's own coordinates, as they are.
+        // What nothing covers shows the engine's own material, with the mesh's own coordinates as they are.
         const auto* uvws = static_cast<const UVWTag*>(mesh.GetTag(tagType::uvw));
         if (!uvws) return;
         layers.push_back({uvws, {0, 1, 0}, Vector(1)});

@@ -1,6 +1,6 @@
 #include "scene/geometry/objectGroup.h"
-#include "core/engine/engineOwner.h"
 
+#include "core/engine/engineOwner.h"
 #include "core/flags.h"
 #include "core/log.h"
 #include "core/sharedWork.h"

@@ -4,6 +4,7 @@
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
 #include "core/engine/enginePin.h"
+#include "core/engine/transform.h"
 #include "core/flags.h"
 #include "core/log.h"
 #include "core/nodes/changes.h"
@@ -93,6 +94,7 @@ void EnvironmentLinker::setTargetPin(Bool second) {
 }
 
 void EnvironmentLinker::reset() {
+    settings = nullptr; // those of final frames go with them
     skyLink = sunLink = nullptr;
     source = {};
     occlusionChanges = -1;
@@ -206,10 +208,7 @@ void EnvironmentLinker::writeTag(const Node& table, BaseTag& tag, Int32 kind) {
 void EnvironmentLinker::updateSun(const BaseObject& sun) {
     using namespace daylightTagParam;
     if (sun.GetType() != objectType::light || getPrmInt(&sun, lightParam::type, -1) != lightType::distant) return;
-    // Towards the sun, in the engine's axes.
-    Vector direction = -sun.GetMg().v3;
-    direction.z = -direction.z;
-    setPin(*node, Pin::direction, direction);
+    setPin(*node, Pin::direction, toEngineAxes(-sun.GetMg().v3)); // towards the sun
 
     BaseTag* tag = sun.GetTag(pluginId::LumoraDayLightTag);
     AutoFree<BaseTag> plain;

@@ -1,5 +1,4 @@
 #include "scene/motion/motionProcessor.h"
-#include "core/updates.h"
 
 #include "catalogues/pluginIds.h"
 #include "core/flags.h"
@@ -9,6 +8,7 @@
 #include "core/objects/camera.h"
 #include "core/objects/document.h"
 #include "core/objects/xParticles.h"
+#include "core/updates.h"
 #include "plugins/objects/scatterObject.h"
 #include "res/description/LumoraObjectTag.h"
 #include "scene/motion/shutterSettings.h"

@@ -7,7 +7,6 @@
 #include "core/nodes/shaderTree.h"
 #include "core/numberText.h"
 #include "core/objects/document.h"
-#include "materials/materialMaintenance.h"
 #include "scene/sceneWalk.h"
 
 #include <algorithm>

@@ -3,7 +3,6 @@
 #include "catalogues/pluginIds.h"
 #include "core/bakeSettings.h"
 #include "core/flags.h"
-#include "core/pluginPrefs.h"
 #include "scene/imageObject.h"
 #include "tests/materials/drawn.h"
 #include "tests/support/film.h"
@@ -335,7 +334,6 @@ TEST_F(HostLooks, ChannelsThatAreSwitchedOffLeaveNoTrace) {
     }
 }
 
-// The same things in documents of several units look the same, whichever of them the live render shows.
 // An engine may start them with values of its own.
 TEST_F(HostLooks, PinsThatNoChannelFillsStayAsTheyAre) {
     BaseMaterial* glass = addMaterial(materialType::standardMaterial);
@@ -347,6 +345,7 @@ TEST_F(HostLooks, PinsThatNoChannelFillsStayAsTheyAre) {
     EXPECT_EQ(made->apiMat->connectedNode(Pin::reflection), shine);
 }
 
+// The same things in documents of several units look the same, whichever of them the live render shows.
 TEST_F(HostLooks, LengthsCountInTheUnitOfTheDocument) {
     using namespace standardParam;
     std::vector<Float> expected;

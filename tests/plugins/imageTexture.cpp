@@ -1,7 +1,6 @@
 // The image texture: its file, sequences, and what it shows and lists.
 #include "catalogues/pluginIds.h"
 #include "core/flags.h"
-#include "core/messages.h"
 #include "tests/plugins/nodeTest.h"
 
 #include <filesystem>

@@ -1,7 +1,6 @@
 // The scatter object: where its clones stand, and that the engine shows them there.
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
-#include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "plugins/objects/scatterObject.h"
 #include "res/description/ScatterObject.h"

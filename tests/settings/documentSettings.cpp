@@ -1,5 +1,4 @@
 // The settings in the document's container: defaults, missing entries, odd values, older versions.
-#include "catalogues/pluginIds.h"
 #include "settings/settings.h"
 #include "tests/support/host.h"
 #include "tests/support/renderData.h"
