@@ -33,7 +33,6 @@
 #include "materials/toHost/matConverter.h"
 #include "nodeEditor/nodeEditorDialog.h"
 #include "res/description/VPrenderer.h"
-#include "scene/engineScene.h"
 #include "scene/geometry/instanceCollector.h"
 #include "scene/statistics.h"
 #include "settings/documentChange.h"

@@ -1,6 +1,5 @@
 // Final frames: their claim on the engine, and what each of them sends there.
 #include "render/pictureViewer.h"
-#include "core/dialogs.h"
 #include "core/engine/apiUpdate.h"
 #include "core/engine/deviceManager.h"
 #include "core/engine/engineContent.h"

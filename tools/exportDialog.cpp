@@ -1,7 +1,6 @@
 #include "tools/exportDialog.h"
 
 #include "core/dialogs.h"
-#include "core/engine/engineOwner.h"
 #include "core/exportWish.h"
 #include "core/flags.h"
 #include "core/liveRender.h"

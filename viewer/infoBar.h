@@ -1,7 +1,6 @@
 // The band over the lower edge of the live image: how the render is going, what it takes, and a button for each pass.
 #pragma once
 
-#include "core/engine/renderStats.h"
 #include "gui/canvas/pushButton.h"
 
 class InfoBar {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "blend2d/blend2d.h"
+#include "core/engine/renderStats.h"
 #include "core/nodes/linkTo.h"
 #include "viewer/infoBar.h"
 
