@@ -113,6 +113,7 @@ TEST_F(VolumeObjects, FireGlows) {
     press(fireButton);
     const BaseShader* glow = getShader(getShader(volume, medium), emission);
     EXPECT_EQ(getPrmFloat(glow, nodes::textureEmission::power, 0), 1);
+    EXPECT_EQ(getPrmFloat(volume, absorptionScale + 2, 0), 1);
 }
 
 TEST_F(VolumeObjects, OtherCloudsKeepTheShadersOfTheFirst) {
@@ -120,6 +121,7 @@ TEST_F(VolumeObjects, OtherCloudsKeepTheShadersOfTheFirst) {
     const BaseShader* fog = getShader(volume, medium);
     const BaseShader* noise = getShader(fog, scattering);
     ASSERT_EQ(typeIn(fog, scattering), shaderType::noiseShader);
+    EXPECT_EQ(getPrmFloat(fog, nodes::volumeMedium::density, 0), 25);
     const Int32 seed = getPrmInt(noise, noiseShaderParam::seed, 0);
     press(cloudsButton);
     EXPECT_EQ(getShader(volume, medium), fog);

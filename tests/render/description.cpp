@@ -73,9 +73,11 @@ TEST_F(VideoPostViewTest, ShowsWhatFitsTheOptions) {
                    {7, {0, 1, 2}, false, false}};
     for (const auto& one : formats) {
         SCOPED_TRACE(one.format);
+        view.edit(DescID(passFormat), 1);
+        view.edit(DescID(passDepth), 2);
         view.edit(DescID(passFormat), one.format);
         EXPECT_EQ(choices(passDepth), one.depths);
-        EXPECT_TRUE(one.depths.contains(view.read(DescID(passDepth)).GetInt32()));
+        EXPECT_EQ(view.read(DescID(passDepth)).GetInt32(), one.depths.contains(2) ? 2 : *one.depths.begin());
         EXPECT_EQ(isShown(exrCompression), one.hasCompression);
         EXPECT_EQ(isShown(multiLayerFile), one.hasLayers);
         EXPECT_EQ(isShown(passSubfolders), !one.hasLayers);
