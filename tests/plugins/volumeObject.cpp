@@ -212,6 +212,14 @@ TEST_F(VolumeObjects, OldOnesGlowOnlyWhereTheyWereTold) {
     EXPECT_FALSE(shows(2));
 }
 
+TEST_F(VolumeObjects, OldOnesShadeInTheirOwnSpace) {
+    press(noiseButton);
+    volume->SetParameter(shaderSpace, 0);
+    const std::vector<Float32> densities = makeVoxels(*volume, 1).densities;
+    volume->GetDataInstance()->RemoveData(shaderSpace); // scenes from before it existed
+    EXPECT_EQ(makeVoxels(*volume, 1).densities, densities);
+}
+
 TEST_F(VolumeObjects, TheSceneHasItsOwnFileWhereverTheHostWasStarted) {
     const std::string folder = GeGetC4DPath(hostFolder::preferencesFolder).GetString().ToUtf8();
     std::filesystem::create_directories(folder + "/scene");

@@ -54,6 +54,7 @@ TEST_F(VideoPostViewTest, ShowsWhatFitsTheOptions) {
     EXPECT_EQ(view.read(DescID(motionBlurMode)).GetInt32(), 2); // stays for the other way of sending
 
     EXPECT_EQ(choices(colorChoice), (std::set<Int32>{0, 1, 2, 3, 1000}));
+    EXPECT_EQ(find(colorChoice)->GetContainer(descKey::choices).GetString(1000), String("OCIO:<>"));
     for (const Int32 color : {0, 2}) {
         view.edit(DescID(colorChoice), color);
         for (const Int32 option : {tonemapFlag, forceToneMapping, linearOutput}) EXPECT_TRUE(isShown(option)) << option;
