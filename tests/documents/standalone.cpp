@@ -65,7 +65,7 @@ TEST_F(StandaloneTest, ScenesAreSavedAndOpenedThere) {
 }
 
 TEST_F(StandaloneTest, MaterialsOfASceneFileComeIntoTheDocument) {
-    constexpr Int32 kAlbedo = 2517, kPower = 1131;
+    constexpr Int32 kKind = 2509, kAlbedo = 2517, kPower = 1131;
     const auto open = [] {
         BaseDocument* document = BaseDocument::Alloc();
         InsertDocument(document);
@@ -103,6 +103,7 @@ TEST_F(StandaloneTest, MaterialsOfASceneFileComeIntoTheDocument) {
         if (each->GetName() == "stone") loaded = each;
     ASSERT_TRUE(loaded);
     EXPECT_EQ(count, 2);
+    EXPECT_EQ(getPrmInt(loaded, kKind, 0), 2510); // diffuse
     const BaseShader* marble = getShader(loaded, kAlbedo);
     ASSERT_TRUE(marble && marble->GetType() == pluginId::MarbleTexture);
     EXPECT_FLOAT_EQ(Float32(getPrmFloat(marble, kPower, 0)), 0.75F);

@@ -1,5 +1,6 @@
 // The controls that every number and colour of the module's parameters is edited with, as the attribute view shows
 // them.
+#include "catalogues/nodes/node.h"
 #include "catalogues/pluginIds.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
@@ -7,6 +8,7 @@
 #include "gui/canvas/colorSwatch.h"
 #include "tests/support/host.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 namespace {
@@ -92,6 +94,23 @@ TEST_F(CustomGuiTest, AVectorIsDraggedAlongOneAxis) {
     if (const char* folder = std::getenv("KEEP_PICTURES")) {
         ASSERT_TRUE(bench::savePicture(window, std::string(folder) + "/vector.png"));
     }
+}
+
+TEST_F(AttributeTest, EveryKindOfNodeShows) {
+    show({});
+    for (const nodes::Node* table : nodes::all()) {
+        const AutoFree<BaseList2D> node(BaseList2D::Alloc(table->host));
+        ASSERT_TRUE(node) << table->className;
+        const auto selector = std::ranges::find(table->rows, nodes::Kind::selector, &nodes::Row::kind);
+        std::vector<Int32> kinds{0};
+        if (selector != table->rows.end())
+            for (const nodes::Choice& choice : selector->choices) kinds.push_back(choice.id);
+        for (const Int32 kind : kinds) {
+            if (selector != table->rows.end()) node->SetParameter(DescID(selector->value), kind);
+            EXPECT_NO_THROW(window.show(node.get())) << table->className << " " << kind;
+        }
+    }
+    view->ShowNone();
 }
 
 TEST_F(AttributeTest, NumbersAndColorsAreDraggedAndTypedInOneUndoStepEach) {

@@ -218,6 +218,16 @@ TEST_F(HostEvaluation, ProjectionsMakeTextureCoordinates) {
     for (Vector& point : std::span(mesh->GetPointsW(), 4)) point.z = 100;
     const UVWStruct seam = project(textureProjection::cylindrical);
     EXPECT_NEAR(std::abs(seam.a.x - seam.c.x), 0.25, 1e-9);
+
+    // Between two sides of a cube, rounding does not decide.
+    std::array<Float, 2> across{};
+    for (const Int32 i : {0, 1}) {
+        const Float depth = i == 0 ? 100 - 1e-11 : 100 + 1e-11;
+        const Vector slanted[] = {{-100, -100, 0}, {-100, 100, 0}, {0, 100, -depth}, {0, -100, -depth}};
+        std::copy(std::begin(slanted), std::end(slanted), mesh->GetPointsW());
+        across[std::size_t(i)] = project(textureProjection::cubic).a.x;
+    }
+    EXPECT_NEAR(across[0], across[1], 1e-9);
 }
 
 TEST_F(HostEvaluation, NeighborsAreThePolygonsAroundAPoint) {

@@ -423,6 +423,20 @@ TEST_F(HostLooks, ReflectanceLayersLookLikeTheModulesOwn) {
     }
 }
 
+// Highlights are no mirrors.
+TEST_F(HostLooks, RedPlasticIsRed) {
+    BaseMaterial* plastic = addMaterial(materialType::standardMaterial);
+    set(plastic, standardParam::color, Vector(0.8, 0.05, 0.05));
+    plastic->SetChannelState(materialChannel::reflectance, true);
+    const Int32 highlight = plastic->AddReflectionLayer("highlight").GetDataID();
+    set(plastic, highlight + reflectionLayer::color, Vector(1));
+    set(plastic, highlight + reflectionLayer::brightness, 1.0);
+    MatRecord* made = manager.addMaterialToGraph(nullptr, plastic);
+    manager.convertMat(plastic, *made);
+    const Float3 color = draw(made->apiMat, Lumora::previewType::material).at(kEdge / 2);
+    EXPECT_GT(color.x, 2 * color.y);
+}
+
 // Reflectance layers lie on top of the colour.
 TEST_F(HostLooks, ReflectionsShowOnMaterials) {
     const auto convert = [&](BaseMaterial* each) {

@@ -81,7 +81,8 @@ TEST_F(ImageFiles, OfTilesLieSideBySide) {
 TEST_F(ImageFiles, OfTilesAreNamedByTheirNumbers) {
     using Names = std::vector<std::string>;
     EXPECT_EQ(namesOf(addTiles("/x/tile_5.png", 3, 1)), (Names{"tile_5.png", "tile_6.png", "tile_7.png"}));
-    EXPECT_EQ(namesOf(addTiles("/x/wood.1001.jp2", 2, 1)), (Names{"wood.1001.jp2", "wood.1002.jp2"}));
+    for (const char* chosen : {"/x/wood.1001.jp2", "/x/wood.1012.jp2"}) // any of them
+        EXPECT_EQ(namesOf(addTiles(chosen, 2, 1)), (Names{"wood.1001.jp2", "wood.1002.jp2"}));
     BaseShader* grid = addTiles("/x/image_01_01.jpg", 2, 2);
     const Names all{"image_01_01.jpg", "image_02_01.jpg", "image_01_02.jpg", "image_02_02.jpg"};
     EXPECT_EQ(namesOf(grid), all);

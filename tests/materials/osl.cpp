@@ -299,7 +299,8 @@ TEST_F(OslScripts, ConvertedCodeCompiles) {
 TEST_F(OslScripts, ColorsOfAnotherNotationTintTheTexture) {
     for (const char* body : {"return Tint;", "return Tint * 0.5;", "vec3 c = Tint; return c * vec3(0.5);",
                              "if (pos.x > 1e9) { return vec3(1.0); } return vec3(0.5 * (1.0 + 1.0)) * Tint;",
-                             "return vec3(vec3(1)) * vec3(Tint) * vec2(1).x;"}) {
+                             "return vec3(vec3(1)) * vec3(Tint) * vec2(1).x;",
+                             "return vec3(Tint.z, Tint.x, Tint.y) * mat3(0, 1, 0, 0, 0, 1, 1, 0, 0);"}) {
         const String code = convertGlslToOsl(
             "uniform vec3 Tint color[(0,0,0),(0.8,0.4,0.2),(1,1,1)]\nvec3 color(vec3 pos) {\n  " + String(body) + "\n}",
             false);

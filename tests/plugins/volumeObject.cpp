@@ -113,6 +113,7 @@ TEST_F(VolumeObjects, FireGlows) {
     press(fireButton);
     const BaseShader* glow = getShader(getShader(volume, medium), emission);
     EXPECT_EQ(getPrmFloat(glow, nodes::textureEmission::power, 0), 1);
+    EXPECT_EQ(getPrmFloat(volume, absorptionScale + 2, 0), 1);
 }
 
 TEST_F(VolumeObjects, OtherCloudsKeepTheShadersOfTheFirst) {
@@ -120,6 +121,7 @@ TEST_F(VolumeObjects, OtherCloudsKeepTheShadersOfTheFirst) {
     const BaseShader* fog = getShader(volume, medium);
     const BaseShader* noise = getShader(fog, scattering);
     ASSERT_EQ(typeIn(fog, scattering), shaderType::noiseShader);
+    EXPECT_EQ(getPrmFloat(fog, nodes::volumeMedium::density, 0), 25);
     const Int32 seed = getPrmInt(noise, noiseShaderParam::seed, 0);
     press(cloudsButton);
     EXPECT_EQ(getShader(volume, medium), fog);
@@ -208,6 +210,14 @@ TEST_F(VolumeObjects, OldOnesGlowOnlyWhereTheyWereTold) {
     volume->GetDataInstance()->RemoveData(absorptionGrid + 2); // scenes from before it existed
     EXPECT_TRUE(shows(0));
     EXPECT_FALSE(shows(2));
+}
+
+TEST_F(VolumeObjects, OldOnesShadeInTheirOwnSpace) {
+    press(noiseButton);
+    volume->SetParameter(shaderSpace, 0);
+    const std::vector<Float32> densities = makeVoxels(*volume, 1).densities;
+    volume->GetDataInstance()->RemoveData(shaderSpace); // scenes from before it existed
+    EXPECT_EQ(makeVoxels(*volume, 1).densities, densities);
 }
 
 TEST_F(VolumeObjects, TheSceneHasItsOwnFileWhereverTheHostWasStarted) {

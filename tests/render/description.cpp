@@ -54,6 +54,7 @@ TEST_F(VideoPostViewTest, ShowsWhatFitsTheOptions) {
     EXPECT_EQ(view.read(DescID(motionBlurMode)).GetInt32(), 2); // stays for the other way of sending
 
     EXPECT_EQ(choices(colorChoice), (std::set<Int32>{0, 1, 2, 3, 1000}));
+    EXPECT_EQ(find(colorChoice)->GetContainer(descKey::choices).GetString(1000), String("OCIO:<>"));
     for (const Int32 color : {0, 2}) {
         view.edit(DescID(colorChoice), color);
         for (const Int32 option : {tonemapFlag, forceToneMapping, linearOutput}) EXPECT_TRUE(isShown(option)) << option;
@@ -73,9 +74,11 @@ TEST_F(VideoPostViewTest, ShowsWhatFitsTheOptions) {
                    {7, {0, 1, 2}, false, false}};
     for (const auto& one : formats) {
         SCOPED_TRACE(one.format);
+        view.edit(DescID(passFormat), 1);
+        view.edit(DescID(passDepth), 2);
         view.edit(DescID(passFormat), one.format);
         EXPECT_EQ(choices(passDepth), one.depths);
-        EXPECT_TRUE(one.depths.contains(view.read(DescID(passDepth)).GetInt32()));
+        EXPECT_EQ(view.read(DescID(passDepth)).GetInt32(), one.depths.contains(2) ? 2 : *one.depths.begin());
         EXPECT_EQ(isShown(exrCompression), one.hasCompression);
         EXPECT_EQ(isShown(multiLayerFile), one.hasLayers);
         EXPECT_EQ(isShown(passSubfolders), !one.hasLayers);

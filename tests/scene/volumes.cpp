@@ -58,6 +58,16 @@ TEST_F(Volumes, CellsFillTheBoxAndFadeAsAsked) {
     }
 }
 
+TEST_F(Volumes, CoarseCellsFillTheBoxToo) {
+    BaseObject* volume = addVolume();
+    volume->SetParameter(size, Vector(300, 300, 100));
+    volume->SetParameter(voxelSize, 160.0);
+    send();
+    const EnginePicture picture = render();
+    const auto at = [&](Float x) { return picture.at(std::uint32_t((x / 200 + 1) / 2 * kSize), kSize / 2).x; };
+    for (const Float x : {-120, 120}) EXPECT_LT(at(x), 0.9 * at(190)) << x;
+}
+
 TEST_F(Volumes, FogStandsWhereItsShapesAre) {
     BaseObject* volume = addVolume();
     volume->SetParameter(size, Vector(300, 300, 100));
@@ -197,6 +207,9 @@ TEST_F(Volumes, FilesMapTheirGridsToChannels) {
     const std::array<Float, 4> smoke = shadeOf(render());
     EXPECT_GT(smoke[0] + smoke[1], 0.5); // it rises from the origin
     EXPECT_GT(smoke[0] + smoke[1], 5 * (smoke[2] + smoke[3]));
+    const Lumora::ApiNodeArray files = nodesOf(Lumora::NodeType::volume);
+    ASSERT_EQ(files.size(), 1U);
+    EXPECT_EQ((*files.begin())->getFloat(Lumora::Attribute::absorptionScale), 1); // as it was set
 
     volume->SetParameter(file, Filename("gone.vdb"));
     update();

@@ -157,10 +157,16 @@ TEST_F(DocumentSettings, AResetLeavesTheViewersOwnAlone) {
     settings.readPrmsFrScn(true);
     settings.DL.maxSamples = 7;
     settings.colorSpace = Lumora::namedColorSpace::acesCg;
+    settings.lockRes = true;
+    settings.viewZoom = 2;
+    settings.envClr = Vector(1, 0, 0);
     settings.writeToDoc(allParts);
     settings.reset();
     EXPECT_EQ(settings.DL.maxSamples, 128);
     EXPECT_EQ(settings.colorSpace, Lumora::namedColorSpace::acesCg);
+    EXPECT_TRUE(settings.lockRes);
+    EXPECT_EQ(settings.viewZoom, 2);
+    EXPECT_EQ(settings.envClr, Vector(1, 0, 0));
 }
 
 TEST_F(DocumentSettings, WhatIsStoredComesBack) {

@@ -55,9 +55,10 @@ private:
     }
 
     static Vector MapCubic(const Vector& p, const Vector& n) {
+        constexpr Float kSame = 1 - 1e-9; // what lies between two sides does not follow the rounding
         const Float x = std::abs(n.x), y = std::abs(n.y), z = std::abs(n.z);
-        if (x >= y && x >= z) return {0.5 + 0.5 * (n.x > 0 ? p.z : -p.z), 0.5 - 0.5 * p.y, 0};
-        if (y >= z) return {0.5 + 0.5 * p.x, 0.5 + 0.5 * (n.y > 0 ? -p.z : p.z), 0};
+        if (x >= y * kSame && x >= z * kSame) return {0.5 + 0.5 * (n.x > 0 ? p.z : -p.z), 0.5 - 0.5 * p.y, 0};
+        if (y >= z * kSame) return {0.5 + 0.5 * p.x, 0.5 + 0.5 * (n.y > 0 ? -p.z : p.z), 0};
         return {0.5 + 0.5 * (n.z > 0 ? -p.x : p.x), 0.5 - 0.5 * p.y, 0};
     }
 };

@@ -15,7 +15,10 @@ namespace {
 Gadget* add(const SubDialog& dialog, Gadget::Kind kind, Int32 id, Int32 flags, Int32 width, Int32 height) {
     Layout* layout = DialogAccess::state(dialog).layout.get();
     if (!layout) return nullptr;
-    if (id != 0 && layout->find(id)) throw std::logic_error("two gadgets of a window are " + std::to_string(id));
+    // A description may have several buttons of one number, which all do the same.
+    const Bool mayRepeat = kind == Gadget::Kind::button && dynamic_cast<const DescriptionGui*>(&dialog);
+    if (id != 0 && !mayRepeat && layout->find(id))
+        throw std::logic_error("two gadgets of a window are " + std::to_string(id));
     Gadget* parent = layout->open.back();
     parent->children.push_back(std::make_unique<Gadget>(layout, parent, kind, id, flags, width, height));
     return parent->children.back().get();
