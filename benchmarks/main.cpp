@@ -1,5 +1,6 @@
 // Measures what README.md claims.
 #include "benchmarks/figures.h"
+#include "benchmarks/sentScene.h"
 
 #include <algorithm>
 #include <chrono>
@@ -38,4 +39,5 @@ int main(int count, char** names) {
         {"volumes", measureVolumes}};
     for (const auto& [name, measure] : kSubjects)
         if (count < 2 || std::find(names + 1, names + count, name) != names + count) measure();
+    closeHost();
 }

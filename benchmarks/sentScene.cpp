@@ -6,19 +6,23 @@
 
 #include <cmath>
 
+static std::unique_ptr<Session> session;
+
 SentDocument& sentScene(Bool empty) {
     static TestHome home;
-    static std::unique_ptr<Session> session = std::make_unique<Session>(SessionOptions{.home = Filename(home.path)});
     static SentDocument sent;
-    if (!sent.document) {
+    if (!session) {
+        session = std::make_unique<Session>(SessionOptions{.home = Filename(home.path)});
         String error;
         if (!session->LoadPlugin(Filename(kPlugins + "c4dLumora-R27"), error)) std::abort();
         sent.open();
-        clearPictureViewer();                   // makes it, so that it outlives the session
-        std::atexit([] { session = nullptr; }); // before what the host keeps
     }
     while (BaseObject* object = empty ? sent.document->GetFirstObject() : nullptr) BaseObject::Free(object);
     return sent;
+}
+
+void closeHost() {
+    session = nullptr;
 }
 
 PolygonObject* makeGrid(Int32 side) {

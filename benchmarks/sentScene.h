@@ -5,6 +5,7 @@
 
 // The host with the module and the engine, and a document, at first without objects. There is one host in a process.
 SentDocument& sentScene(Bool empty = true);
+void closeHost();                    // at the end: the engine still renders
 PolygonObject* makeGrid(Int32 side); // a wavy square of this many quads along each side, smooth and with coordinates
 Float64 timeOfSending(SentDocument& sent);
 
