@@ -34,7 +34,7 @@ static const Page kWindows[] = {
      .notes = {{"Fields beside the buttons",
                 {{"HDR/sRGB", "How the picture comes from the engine: with 8 bits, with all its brightness, or in a colour space for other programs."},
                  {"PT", "The kernel that renders: direct lighting, path tracing, PMC and photons, or a fact such as depth and normals."},
-                 {"Scale", "How large the picture shows. While the resolution is locked, another \"Scale\" stands before it: the part of the final size that is rendered."},
+                 {"Scale", "How large the picture shows, unless it has its own size. While the resolution is locked, another \"Scale\" stands before it: the part of the final size that is rendered."},
                  {"Image1", "The stored pictures, as soon as there are any: the chosen one is that which \"Compare\" lays beside the present one."}}},
                {"Mouse",
                 {{"Wheel", "Zooms where the pointer is."},
