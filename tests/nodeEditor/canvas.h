@@ -45,6 +45,18 @@ protected:
     static void link(BaseList2D* node, Int32 parameter, BaseList2D* target) {
         node->SetParameter(parameter, GeData(BaseLink(target)));
     }
+    // What comes of a node that is copied and pasted, while it feeds the material.
+    BaseList2D* copyOf(BaseShader* node) {
+        link(material, kRoughnessLink, node);
+        EventAdd();
+        bench::settle();
+        bench::click(*canvas, title(node));
+        for (const Int32 key : {'C', 'V'}) bench::pressKey(*g_nodeEditorDialog, key, qualifier::qualifierCtrl);
+        bench::settle();
+        const GuiBox* pasted = canvas->firstSelectedBox();
+        if (!pasted || pasted->getObject() == node) throw std::runtime_error("no copy");
+        return pasted->getObject();
+    }
 
     GuiBox& box(const BaseList2D* node) {
         GuiBox* found = canvas->findBox(node);

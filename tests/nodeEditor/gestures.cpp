@@ -166,16 +166,9 @@ TEST_F(NodeEditorTest, ACopyOfAnOlderProjectionScalesAsEvenly) {
     constexpr Int32 kUniformScale = 1389; // older ones lack it, and have it; new ones do not
     BaseShader* projection = add(pluginId::TextureProjection, "Projection");
     projection->GetDataInstance()->RemoveData(kUniformScale);
-    link(material, kRoughnessLink, projection);
-    EventAdd();
-    bench::settle();
-    bench::click(*canvas, title(projection));
-    for (const Int32 key : {'C', 'V'}) bench::pressKey(*g_nodeEditorDialog, key, qualifier::qualifierCtrl);
-    bench::settle();
-    const GuiBox* pasted = canvas->firstSelectedBox();
-    ASSERT_TRUE(pasted && pasted->getObject() != projection);
-    EXPECT_EQ(pasted->getObject()->GetType(), pluginId::TextureProjection);
-    EXPECT_TRUE(getPrmBool(pasted->getObject(), kUniformScale, true));
+    BaseList2D* pasted = copyOf(projection);
+    EXPECT_EQ(pasted->GetType(), pluginId::TextureProjection);
+    EXPECT_TRUE(getPrmBool(pasted, kUniformScale, true));
 }
 
 TEST_F(NodeEditorTest, ACopyOfAnImageKeepsTheFileThatIsInUse) {
@@ -185,16 +178,9 @@ TEST_F(NodeEditorTest, ACopyOfAnImageKeepsTheFileThatIsInUse) {
     AssetData assets;
     image->Message(nodeMessage::collectAssets, &assets); // the node takes the file
     image->Message(nodeMessage::dropFolders);            // and the host its folder away
-    link(material, kRoughnessLink, image);
-    EventAdd();
-    bench::settle();
-    bench::click(*canvas, title(image));
-    for (const Int32 key : {'C', 'V'}) bench::pressKey(*g_nodeEditorDialog, key, qualifier::qualifierCtrl);
-    bench::settle();
-    const GuiBox* pasted = canvas->firstSelectedBox();
-    ASSERT_TRUE(pasted && pasted->getObject() != image);
-    pasted->getObject()->Message(nodeMessage::collectAssets, &assets);
-    EXPECT_EQ(getPrmString(pasted->getObject(), kFile), "wood.png");
+    BaseList2D* pasted = copyOf(image);
+    pasted->Message(nodeMessage::collectAssets, &assets);
+    EXPECT_EQ(getPrmString(pasted, kFile), "wood.png");
 }
 
 TEST_F(NodeEditorTest, OnlyTexturesBecomeLayersOfATexture) {
