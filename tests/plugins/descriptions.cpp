@@ -285,4 +285,22 @@ TEST_F(Descriptions, OfferTheChoicesOfTheType) {
     }
 }
 
+TEST_F(Descriptions, LinksOfMediaAndLayersTakeNothingElse) {
+    const struct {
+        Int32 type, link, accepted;
+    } kLinks[] = {
+        {pluginId::LumoraMaterial, 2630, pluginId::MaterialLayer},
+        {pluginId::HairMaterial, 2613, pluginId::MaterialLayer},
+        {pluginId::LumoraSubMaterial, 1412, pluginId::ScatteringMedium},
+    };
+    for (const auto& each : kLinks) {
+        BaseList2D* node = make(each.type);
+        if (each.type == pluginId::LumoraSubMaterial) node->SetParameter(DescID(1400), 32);
+        link(node, each.link, each.accepted);
+        const BaseContainer accepted = settingsOf(node, each.link).GetContainer(descKey::accept);
+        EXPECT_TRUE(accepted.Has(each.accepted)) << each.type;
+        EXPECT_FALSE(accepted.Has(pluginId::FloatTexture)) << each.type;
+    }
+}
+
 } // namespace
