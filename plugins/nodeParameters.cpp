@@ -263,6 +263,8 @@ private:
             gui.addLink(row.link, row.group, label, choices::toContainer(kMaterials), false);
         } else if (row.accepts == Accepts::medium) {
             gui.addShaderLinkAccept(row.link, row.group, label, choices::toContainer(kMedia));
+        } else if (row.accepts == Accepts::materialLayer) {
+            gui.addShaderLinkAccept(row.link, row.group, label, choices::toContainer(kLayers));
         } else {
             gui.addShaderLink(row.link, row.group, label);
         }
@@ -319,6 +321,7 @@ private:
     static constexpr Choice kMedia[] = {{pluginId::ScatteringMedium, "Scattering medium"},
                                         {pluginId::AbsorptionMedium, "Absorption medium"},
                                         {pluginId::RandomWalkMedium, "Randomwalk medium"}};
+    static constexpr Choice kLayers[] = {{pluginId::MaterialLayer, "Material layer"}};
     static constexpr Choice kMaterials[] = {{baseType::material, "Material"}};
 };
 

@@ -18,7 +18,8 @@ Bool SubMaterial::Init(BaseList2D* node) {
 }
 
 Bool SubMaterial::GetDDescription(BaseList2D* node, Description* description, Int32& flags) {
-    if (!NodeShader::GetDDescription(node, description, flags)) return false;
+    NodeShader::GetDDescription(node, description, flags);
+    if (!(flags & parameterFlag::DESCFLAGS_DESC_LOADED)) return false;
     const DescID* singleId = description->GetSingleDescID();
     const DescID id(preview, dataType::typeMaterialPreview);
     if (!singleId || id.IsPartOf(*singleId))

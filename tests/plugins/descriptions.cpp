@@ -144,7 +144,8 @@ const Shown kShown[] = {
     {pluginId::InstanceColor, {{1115, 1}, {1118, 1}}, {}, {1116, 1117}, {1108, 1119, 1120}},
     {pluginId::CustomNode, {}, {}, {1111, 1114, 1123}, {}},
     {pluginId::LumoraSubMaterial, {}, {},
-     {1471, 1472, 1478, 1477, 1480, 1474, 1483, 1481, 1482, 1485, 2349, 1405}, {2355, 2353, 2356, 1434, 1473, 1475, 2350}},
+     {1203, 1471, 1472, 1478, 1477, 1480, 1474, 1483, 1481, 1482, 1485, 2349, 1405},
+     {2355, 2353, 2356, 1434, 1473, 1475, 2350}},
     {pluginId::LumoraSubMaterial, {{1400, 1}}, {}, {2311, 2341, 2333, 2335}, {2315, 2317, 2327, 2344, 1485, 1434}},
     {pluginId::LumoraSubMaterial, {{1400, 4}}, {}, {2325, 2341, 1476, 2340}, {2311, 2339, 2345, 1435}},
     {pluginId::LumoraSubMaterial, {{1400, 8}}, {}, {2317, 1427, 1457}, {1453, 1456, 1467, 1431}},
@@ -281,6 +282,24 @@ TEST_F(Descriptions, OfferTheChoicesOfTheType) {
         BaseList2D* node = make(each.type);
         node->SetParameter(DescID(each.selector), each.kind);
         EXPECT_EQ(choicesOf(node, each.element), each.choices) << each.type << ": " << each.kind;
+    }
+}
+
+TEST_F(Descriptions, LinksOfMediaAndLayersTakeNothingElse) {
+    const struct {
+        Int32 type, link, accepted;
+    } kLinks[] = {
+        {pluginId::LumoraMaterial, 2630, pluginId::MaterialLayer},
+        {pluginId::HairMaterial, 2613, pluginId::MaterialLayer},
+        {pluginId::LumoraSubMaterial, 1412, pluginId::ScatteringMedium},
+    };
+    for (const auto& each : kLinks) {
+        BaseList2D* node = make(each.type);
+        if (each.type == pluginId::LumoraSubMaterial) node->SetParameter(DescID(1400), 32);
+        link(node, each.link, each.accepted);
+        const BaseContainer accepted = settingsOf(node, each.link).GetContainer(descKey::accept);
+        EXPECT_TRUE(accepted.Has(each.accepted)) << each.type;
+        EXPECT_FALSE(accepted.Has(pluginId::FloatTexture)) << each.type;
     }
 }
 
