@@ -291,7 +291,9 @@ private:
     void showOnce(ApiNode& material) const {
         constexpr Int32 kBlack = 1;
         ApiNode* const opacity = material.connectedNode(Pin::opacity);
-        if (opacity && opacity->hasPin(Pin::repetitionMode) && !opacity->getPinBool(Pin::invert)) {
+        // Gradients have a repetition mode too, but repeat along their colours.
+        const Bool isImage = opacity && opacity->hasPin(Pin::borderU) && opacity->hasPin(Pin::repetitionMode);
+        if (isImage && !opacity->getPinBool(Pin::invert)) {
             setPin(*opacity, Pin::repetitionMode, kBlack);
             return;
         }

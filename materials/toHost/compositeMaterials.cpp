@@ -148,15 +148,11 @@ void copyValues(const BaseMaterial& source, BaseShader& target) {
         if (!isValue(row)) continue;
         const GeData* value = source.GetDataInstance()->GetDataPointer(row.value);
         if (!value) continue;
-        const Bool isOff = row.off == nodes::Off::zero && !getPrmBool(&source, row.toggle, true);
+        if (row.off == nodes::Off::zero && !getPrmBool(&source, row.toggle, true)) continue; // a new part begins at 0
         const auto place = std::ranges::find_if(rows, [&](const Row& other) {
             return isValue(other) && other.pin == row.pin && other.conversion == row.conversion;
         });
-        if (place == rows.end()) continue;
-        if (isOff) // the part begins at 0
-            target.GetDataInstance()->SetBool(place->toggle, false);
-        else
-            target.GetDataInstance()->SetData(place->value, *value);
+        if (place != rows.end()) target.GetDataInstance()->SetData(place->value, *value);
     }
 }
 

@@ -214,7 +214,17 @@ TEST_F(Stacks, DecalsWithoutTilesShowOnce) {
     Lumora::ApiNodeArray images;
     Lumora::ApiProjectManager::rootNodeGraph()->findNodes(Lumora::NodeType::imageTexture, images, true);
     const auto endsAtBorders = [](const Lumora::ApiNode* image) { return image->getPinInt(Lumora::Pin(15)) == 1; };
-    EXPECT_EQ(std::ranges::count_if(images, endsAtBorders), 1);             // that of the decal, not the material's own
+    EXPECT_EQ(std::ranges::count_if(images, endsAtBorders), 1); // that of the decal, not the material's own
+
+    enum : Int32 { gradientGenerator = 17, type = 1200, gradientType = 1215, repetition, repetitionMode };
+    BaseShader* gradient = addShaderToLink(label, nodes::universalMaterial::opacityLink, pluginId::CustomTexture);
+    gradient->SetParameter(type, gradientGenerator);
+    gradient->SetParameter(gradientType, 1); // around a point, and white beyond it
+    gradient->SetParameter(repetition, 20.0);
+    gradient->SetParameter(repetitionMode, 2);
+    EXPECT_GT(getShare(true), 0.95);
+    EXPECT_NEAR(getShare(false), 1.0 / 9, 0.03);
+
     label->SetParameter(nodes::universalMaterial::opacityLink, BaseLink()); // thin all over
     for (const Float opacity : {0.9, 1.0}) {
         label->SetParameter(nodes::universalMaterial::opacity, opacity);
