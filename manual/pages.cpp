@@ -169,11 +169,12 @@ static const Page kMaterials[] = {
     {.file = "LumoraPortal.html", .title = "Portal material", .text = "Put it on a plane in a window: the engine then looks for daylight there, and rooms become clear sooner.", .type = LumoraPortal},
     {.file = "ClippingMaterial.html", .title = "Clipping material", .text = "Cuts away whatever lies inside the object that bears it.", .type = ClippingMaterial},
     {.file = "ShadowCatcherMaterial.html", .title = "Shadow catcher material", .text = "Shows nothing but the shadows that fall on it, ready to be laid over a photograph. In the settings of the kernel, \"Alpha channel\" must be on for that and \"Keep environment\" off.", .type = ShadowCatcherMaterial},
-    {.file = "OtherMaterials.html", .title = "Materials of the host and of other renderers", .text = "They render as they are. \"Material Convert\" in the viewer's menu \"Materials\" makes Lumora materials of them, which have more to set.",
+    {.file = "OtherMaterials.html", .title = "Materials of the host and of other renderers", .text = "They render without being converted. \"Material Convert\" in the viewer's menu \"Materials\" makes Lumora materials of those that you selected: these have more to set.",
      .notes = {{"What is kept",
                 {{"Materials of the host", "Colour, glow, transparency, layers of reflection, bump and normals, alpha and displacement, with their textures."},
                  {"Materials of V-Ray", "Colour, transparency, reflection or highlights with their gloss, bump and normals, with their textures. Of the refraction only the image counts: it cuts the surface out. Glass becomes clear glass."},
-                 {"All others", "A plain grey, or their colour at most."}}}}},
+                 {"Hair material of the host", "Its colour at the root, or its texture. It cannot be converted: create a \"Lumora Hair Material\" for more."},
+                 {"All others", "Nothing but their name: they are plain grey."}}}}},
 };
 
 static const Page kParts[] = {

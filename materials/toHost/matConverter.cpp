@@ -25,13 +25,16 @@ BaseMaterial* MatConverter::insertMaterial(BaseMaterial* material, const BaseMat
     return material;
 }
 
-// The module's own stay as they are, but for mixes; the host's hair has no use for one of them. What is unknown becomes
-// a plain one.
+// The module's own stay as they are, but for mixes. What is unknown becomes a plain one.
 BaseMaterial* MatConverter::convertMaterial(BaseMaterial& material) {
     const Int32 type = material.GetType();
     if (type == pluginId::LumoraMixMaterial) return mixToComposite(material);
     const Bool isOwn = type != materialType::standardMaterial && nodes::findForBox(type);
-    if (isOwn || type == materialType::type1017730) return nullptr;
+    if (isOwn) return nullptr;
+    if (type == materialType::type1017730) {
+        warn(&material, "It is for hair, and stays as it is: create a Lumora Hair Material in its place.");
+        return nullptr;
+    }
     BaseMaterial* made = standardToMain(material);
     if (made) convertKeys(material, *made);
     return made;

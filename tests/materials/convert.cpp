@@ -622,10 +622,16 @@ TEST_F(Convert, TheModulesOwnMaterialsStay) {
     using namespace materialType;
     using namespace pluginId;
     for (const Int32 type : {Int32(pluginId::LumoraMaterial), Int32(HairMaterial), Int32(StandardSurface),
-                             Int32(LumoraLayeredMaterial), Int32(LumoraPortal), Int32(type1017730)}) {
+                             Int32(LumoraLayeredMaterial), Int32(LumoraPortal)}) {
         BaseMaterial* own = addMaterial(type);
         EXPECT_EQ(convert(own), own) << type;
     }
+}
+
+TEST_F(Convert, TheHostsHairMaterialStaysAndSaysSo) {
+    BaseMaterial* hair = addMaterial(materialType::type1017730);
+    EXPECT_EQ(convert(hair), hair);
+    EXPECT_TRUE(consoleLines().back().Contains("Lumora Hair Material"));
 }
 
 TEST_F(Convert, UnknownMaterialsBecomePlainOnes) {
