@@ -34,8 +34,8 @@ struct Kind {
 };
 // The room ends where another parameter of a node with a script begins.
 constexpr Kind kBool{"Bool", oslSlot::bools, 100, dataType::typeBool, NodeType::boolValue},
-    kInt{"Int", oslSlot::integers, 25, dataType::typeInt32, NodeType::intValue},
-    kEnum{"Enum", oslSlot::integers, 25, dataType::typeInt32, NodeType::enumValue},
+    kInt{"Int", oslSlot::integers, 100, dataType::typeInt32, NodeType::intValue},
+    kEnum{"Enum", oslSlot::integers, 100, dataType::typeInt32, NodeType::enumValue},
     kFloat{"Float", oslSlot::floats, 100, dataType::typeFloat, NodeType::floatValue},
     kFloat3{"Float3", oslSlot::vectors, 100, dataType::typeVector, NodeType::floatValue},
     kString{"String", oslSlot::strings, 100, dataType::typeString, NodeType::stringValue},
@@ -43,6 +43,13 @@ constexpr Kind kBool{"Bool", oslSlot::bools, 100, dataType::typeBool, NodeType::
     kTexture{"ShaderLink", oslSlot::textures, 100, dataType::typeLink, NodeType::rgbSpectrum, true},
     kProjection{"Projection", oslSlot::projections, 7, dataType::typeLink, NodeType::boxProjection, true},
     kGeometry{"Geometry", oslSlot::geometries, 100, dataType::typeLink, NodeType::anyType, true};
+
+// Camera tags have their version among the integers.
+Int32 getRoom(const Kind& kind, const BaseList2D& node) {
+    constexpr Int32 kBeforeVersion = 25;
+    return kind.firstSlot == oslSlot::integers && node.IsInstanceOf(pluginId::LumoraCameraTag) ? kBeforeVersion
+                                                                                               : kind.room;
+}
 
 struct Input {
     Int32 index; // of the engine's pin
@@ -162,7 +169,8 @@ Int32 findSlot(const BaseContainer* records, const Input& input, Int32 place = 0
 
 // The parameters follow the inputs. One that remains, by name and kind, takes its value and link along to its new
 // place. Answers with the names of those that found no room.
-String mirrorInputs(BaseContainer& values, const std::vector<Input>& inputs, Bool reset) {
+String mirrorInputs(BaseList2D& node, const std::vector<Input>& inputs, Bool reset) {
+    BaseContainer& values = *node.GetDataInstance();
     const BaseContainer before = values;
     const BaseContainer* former = before.GetContainerInstance(oslSlot::inputs);
     BaseContainer records;
@@ -171,7 +179,7 @@ String mirrorInputs(BaseContainer& values, const std::vector<Input>& inputs, Boo
     for (const Input& input : inputs) {
         const Kind& kind = *input.kind;
         Int32& count = counts[kind.firstSlot];
-        if (count == kind.room) {
+        if (count == getRoom(kind, node)) {
             leftOut += (leftOut.IsEmpty() ? "" : ", ") + input.name;
             continue;
         }
@@ -255,7 +263,7 @@ Bool update(BaseList2D& source, ApiNode& node, const String& code, Bool gate, Bo
     if (outcome == Outcome::failed) messages += "Compilation failed";
     if (outcome == Outcome::compiled || (reset && outcome != Outcome::failed)) {
         const GeData before = values.GetData(oslSlot::inputs);
-        const String leftOut = mirrorInputs(values, readInputs(node), reset);
+        const String leftOut = mirrorInputs(source, readInputs(node), reset);
         if (!(values.GetData(oslSlot::inputs) == before)) { // windows that show the inputs follow
             if (!source.IsInstanceOf(baseType::object)) source.SetDirty(dirty::dirtyData); // it would be sent once more
             EventAdd();
@@ -443,7 +451,7 @@ void readOslScript(const ApiNode& oslNode, BaseList2D& node,
     values.SetBool(oslSlot::fileMode, !file.IsEmpty());
     for (const Int32 slot : {oslSlot::file, oslSlot::loadedFile}) values.SetFilename(slot, Filename(file));
     const std::vector<Input> inputs = readInputs(oslNode);
-    mirrorInputs(values, inputs, true);
+    mirrorInputs(node, inputs, true);
     for (const Input& input : inputs) {
         const Int32 slot = findSlot(values.GetContainerInstance(oslSlot::inputs), input);
         const ApiNode* held = slot ? oslNode.connectedNodeIx(input.index) : nullptr;

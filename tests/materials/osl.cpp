@@ -254,6 +254,20 @@ TEST_F(OslScripts, InputsWithoutRoomLeaveOtherParametersAlone) {
     EXPECT_EQ(shader->GetDataInstance()->GetContainer(1902).GetCount(), 7);
     EXPECT_EQ(getPrmFloat(shader, 3707, 0), 12);
     EXPECT_TRUE(messages().Contains("p7, p8")) << messages().ToUtf8();
+
+    code = "shader s(";
+    for (Int32 i = 0; i < 30; ++i) code += "int n" + String::IntToString(i) + " = 1, ";
+    compile(code + "output color out = 0) { out = 1; }");
+    EXPECT_EQ(shader->GetDataInstance()->GetContainer(1902).GetCount(), 30);
+    auto* tag = BaseTag::Alloc(pluginId::LumoraCameraTag); // which has another parameter among them
+    set(tag, 3225, 12000007);
+    set(tag, 1901,
+        code + "output point pos = 0, output vector dir = 0, output float tMax = 1) { dir = vector(0, 0, 1); }");
+    set(tag, 1900, true);
+    learnOslInputs(tag);
+    EXPECT_EQ(tag->GetDataInstance()->GetContainer(1902).GetCount(), 25) << getPrmString(tag, 1903).ToUtf8();
+    EXPECT_EQ(getPrmInt(tag, 3225, 0), 12000007);
+    BaseTag::Free(tag);
 }
 
 TEST_F(OslScripts, ConvertedCodeCompiles) {
