@@ -110,11 +110,14 @@ VectorInput makeVectorInput(const String& name, Bool isColor) {
     return {name, isColor ? "vector(" + name + "[0], " + name + "[1], -" + name + "[2])" : name};
 }
 
-// The inputs that a line declares; none: it is code. A type that OSL inputs cannot have gives an empty text.
+// The inputs that a line declares; none: it is code, whatever its comment says. A type that OSL inputs cannot have
+// gives an empty text.
 std::vector<String> readInputs(const String& line, std::vector<VectorInput>& vectors) {
     std::vector<String> inputs;
     Int32 place = 0;
+    const Int32 comment = line.FindFirst("//");
     for (String token = nextToken(line, 0, place); !token.IsEmpty(); token = nextToken(line, place, place)) {
+        if (comment >= 0 && place > comment) break;
         if (token != String("uniform")) continue;
         const String type = nextToken(line, place, place), name = nextToken(line, place, place);
         const String control = nextToken(line, place, place);

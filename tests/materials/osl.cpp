@@ -275,7 +275,7 @@ TEST_F(OslScripts, ConvertedCodeCompiles) {
                                          "uniform int my_count; slider[1,3,9]\n"
                                          "uniform vec3 tint; color[(0,0,0),(0.1,0.2,0.3),(1,1,1)]\n"
                                          "uniform vec2 lost; slider[(0,0),(1,1),(2,2)]\n"
-                                         "float half(float x) { return x * 0.5; }\n"
+                                         "float half(float x) { return x * 0.5; } // uniform\n"
                                          "vec3 color(vec3 pos) {\n  out = half(gain) * length(pos) * fract(1.5);\n}",
                                          false);
     const ApiNode* node = compile(code);
