@@ -1,7 +1,9 @@
 #include "scene/engineScene.h"
 
 #include "core/objects/particleNode.h"
+#include "scene/geometry/ownGeometry.h"
 #include "scene/motion/shutterSamples.h"
+#include "scene/objectRoles.h"
 #include "scene/particles/hairManager.h"
 
 Kept<EngineScene> engineScene;
@@ -36,7 +38,13 @@ Int32 EngineScene::countTriangles() const {
 }
 
 Bool findParticleNode(const BaseObject* object, Lumora::ApiNode*& node) {
-    const ParticleRecord* record = engineScene->particleManager.findByObject(object);
-    if (record) node = record->outputNode;
-    return record != nullptr;
+    if (const ParticleRecord* record = engineScene->particleManager.findByObject(object)) {
+        node = record->outputNode;
+        return true;
+    }
+    const ObjectRole* builder = findBuilder(object->GetType());
+    if (!builder || builder->build != buildVolumeNode) return false;
+    for (ObjectLinker& linker : engineScene->linkers)
+        if (const ObjectLink* volume = linker.findByObject(object)) node = volume->placement;
+    return true;
 }

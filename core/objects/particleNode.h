@@ -1,4 +1,4 @@
-// Particle sources for those who translate what refers to them. Defined in scene/engineScene.cpp.
+// Particles and volumes for those who translate what refers to them. Defined in scene/engineScene.cpp.
 #pragma once
 
 #include "c4d.h"

@@ -4,6 +4,8 @@
 #include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
+#include "materials/matManager.h"
+#include "materials/osl/osl.h"
 #include "plugins/objects/volumeMedia.h"
 #include "plugins/objects/voxelGrid.h"
 #include "res/description/LumoraObjectTag.h"
@@ -146,6 +148,22 @@ TEST_F(Volumes, OfTheHostShowWithTheMediumOfTheirTag) {
     send();
     const std::array<Float, 4> shade = shadeOf(render());
     EXPECT_GT(shade[1], 10 * std::max({shade[0], shade[2], shade[3], 0.01}));
+}
+
+TEST_F(Volumes, ShowInScriptsThatReferToThem) {
+    BaseObject* fog = add(BaseObject::Alloc(pluginId::VolumeObject), nullptr, "fog");
+    auto* material = BaseMaterial::Alloc(pluginId::LumoraMaterial);
+    document->InsertMaterial(material);
+    BaseShader* script = addShaderToLink(material, nodes::universalMaterial::albedoLink, pluginId::OslTexture);
+    script->SetParameter(oslSlot::code, String("#include <lumora-oslintrin.h>\n"
+                                               "shader s(_sdf cloud = _SDFDEF, output color out = 0) {}"));
+    SentScene::send(false);
+    script->SetParameter(oslSlot::geometries, GeData(BaseLink(fog)));
+    checkAndUpdate(*matMngr);
+    const Lumora::ApiNode* node = nodesOf(Lumora::NodeType::oslTexture).get(0);
+    const Lumora::ApiNode* shown = node->connectedNodeIx(node->staticPinCount());
+    ASSERT_TRUE(shown);
+    EXPECT_EQ(shown->connectedNode(Lumora::Pin::geometry)->name(), "fog");
 }
 
 TEST_F(Volumes, DistanceFieldsAreSolidAndHaveNoMedium) {
