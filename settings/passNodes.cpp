@@ -85,26 +85,21 @@ RenderPassEntry* Settings::findPass(Int32 renderPassId) {
 // ---- AOV outputs
 
 void Settings::applyRenderAovs() {
-    RenderData* renderData = doc ? doc->GetActiveRenderData() : nullptr;
-    ApiNode* target = getRenderTarget();
-    if (!renderData || !target) return;
-    matMngr->setDocument(doc); // which says how colours are meant
-    for (BaseVideoPost* post = renderData->GetFirstVideoPost(); post; post = post->GetNext()) {
-        if (post->GetType() != pluginId::VPrenderer) continue;
-        const Int32 count =
-            std::clamp(getPrmInt(post, videoPostParam::aovInputCount, 0), 0, Int32(aovInputRecords.size()));
-        if (count == 0 && aovGroupCount == 0) return;
+    if (!doc || !getRenderTarget()) return;
+    matMngr->setDocument(doc);                            // which says how colours are meant
+    BaseVideoPost* const post = findRenderVideoPost(doc); // without one there are no outputs
+    const Int32 count = std::clamp(getPrmInt(post, videoPostParam::aovInputCount, 0), 0, Int32(aovInputRecords.size()));
+    if (count == 0 && aovGroupCount == 0) return;
 
-        Bool changed = false;
-        ApiNode* outputs = ownNodeOn(*target, Pin::aovOutputGroup, NodeType::aovOutputGroup, changed);
-        if (!outputs) return;
-        setAttribute(*outputs, Attribute::dynamicInputCount, count);
-        for (Int32 i = 0; i < std::max(count, aovGroupCount); ++i)
-            changed |= applyAovInput(*outputs, i, i < count ? post : nullptr);
-        if (!forcePasses(*outputs, count, changed)) return;
-        applyRenderPasses(false);
-        ApiUpdate("aov", true);
-    }
+    Bool changed = false;
+    ApiNode* outputs = ownNodeOn(*getRenderTarget(), Pin::aovOutputGroup, NodeType::aovOutputGroup, changed);
+    if (!outputs) return;
+    setAttribute(*outputs, Attribute::dynamicInputCount, count);
+    for (Int32 i = 0; i < std::max(count, aovGroupCount); ++i)
+        changed |= applyAovInput(*outputs, i, i < count ? post : nullptr);
+    if (!forcePasses(*outputs, count, changed)) return;
+    applyRenderPasses(false);
+    ApiUpdate("aov", true);
 }
 
 Bool Settings::applyAovInput(ApiNode& outputs, Int32 index, BaseVideoPost* post) {

@@ -4,6 +4,7 @@
 #include "core/dialogs.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
+#include "core/pluginPrefs.h"
 #include "render/aovs/aov.h"
 #include "render/aovs/aovList.h"
 #include "render/aovs/aovTable.h"
@@ -151,6 +152,25 @@ TEST_F(AovTest, SwitchAPassOnWhenOneOfThemIsOn) {
     };
     for (Int32 aov = 0; aov < 3; ++aov) EXPECT_TRUE(isOn(aov)) << aov;
     EXPECT_FALSE(isOn(-1));
+}
+
+TEST_F(AovTest, OutputsAskForNoPassesOnceTheVideoPostIsGone) {
+    ASSERT_TRUE(Lumora::apiMode_Shared_start());
+    Lumora::ApiProjectManager::resetProject();
+    Lumora::ApiNode* target =
+        Lumora::ApiNode::create(NodeType::renderTarget, Lumora::ApiProjectManager::rootNodeGraph(), true);
+    addAovOutputNode(videoPost, videoPostParam::firstAovInput, aovOutput::renderPass, Lumora::renderPass::shadow, true);
+    Settings settings;
+    settings.setDoc(document, true);
+    settings.applyAll(*pluginPrefs);
+    EXPECT_TRUE(settings.findPass(Lumora::renderPass::shadow)->forced);
+    EXPECT_TRUE(target->inputNode(Lumora::Pin::renderPasses));
+
+    videoPost->Remove();
+    settings.applyAll(*pluginPrefs);
+    EXPECT_FALSE(settings.findPass(Lumora::renderPass::shadow)->forced);
+    EXPECT_FALSE(target->inputNode(Lumora::Pin::renderPasses));
+    document->GetActiveRenderData()->InsertVideoPost(videoPost);
 }
 
 TEST_F(AovTest, StayWhenTheVideoPostTakesOverTheSettings) {
