@@ -2,6 +2,7 @@
 #include "core/engine/engineOwner.h"
 #include "core/flags.h"
 #include "core/log.h"
+#include "core/updates.h"
 #include "settings/colorManagement.h"
 #include "settings/tables/tables.h"
 
@@ -121,4 +122,5 @@ void Settings::setOcioViewLook(const String& view, const String& look, Bool forc
     if (!claim) return;
     liveColors->updateOcioView();
     ApplyCImager();
+    if (cameraImagerOverride) updateCamera(*this, false); // its own imager keeps the rest
 }

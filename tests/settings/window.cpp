@@ -1,4 +1,5 @@
 // The settings window as a person works in it: every page, with its effect on picture, document, presets and options.
+#include "catalogues/nodes/tags.h"
 #include "core/dialogs.h"
 #include "core/engine/engineContent.h"
 #include "core/log.h"
@@ -562,6 +563,23 @@ TEST_F(SettingsWindow, WhatTheCameraHasOfItsOwnIsGrey) {
         for (const Int32 id : {response, vignetting, whitePoint}) EXPECT_EQ(bench::look(*window, id).enabled, !own);
         EXPECT_TRUE(bench::look(*window, bloom).enabled);
     }
+}
+
+TEST_F(SettingsWindow, AViewLeavesTheImagerOfTheCamera) {
+    using namespace nodes::cameraTagParam;
+    setenv("OCIO", writeOcioConfig(home.path).c_str(), true);
+    BaseTag* tag = camera->MakeTag(pluginId::LumoraCameraTag);
+    tag->SetParameter(imagerOn, true);
+    tag->SetParameter(exposure, 4.0);
+    startLive();
+    const ApiNode* imager = liveSettings->getRenderTarget()->inputNode(Pin::imager);
+    ASSERT_EQ(imager->getPinFloat(Pin::exposure), 4.0F);
+    open();
+    show(mainTabs, 13033);
+    show(imagerTabs, 13036);
+    ASSERT_TRUE(bench::choose(*window, 13297, 1));
+    EXPECT_EQ(liveSettings->ocioViewName, "Screen: Film");
+    EXPECT_EQ(imager->getPinFloat(Pin::exposure), 4.0F);
 }
 
 TEST_F(SettingsWindow, EditsCanBeTakenBack) {
