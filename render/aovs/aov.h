@@ -30,5 +30,6 @@ struct AovPreset {
     BaseContainer toContainer() const;
 };
 
-AovInfo findAovInfo(Lumora::NodeType aovType); // an empty one when there is none
+AovInfo findAovInfo(Lumora::NodeType aovType);              // an empty one when there is none
+String getIndexName(Lumora::NodeType aovType, Int32 index); // of a light or a kind of matte; else empty
 void convertOldRenderPasses(BaseVideoPost* videoPost);

@@ -94,10 +94,14 @@ void moveRenderAovs(BaseVideoPost* videoPost, const std::vector<BaseList2D*>& mo
         if (aovs[i]) setBoxPlace(aovs[i], places[i]);
 }
 
+// One that has only the name of its type is called after its light or kind of matte, too.
 BaseShader* addRenderAovFromInfo(BaseVideoPost* videoPost, const AovInfo& info) {
     BaseShader* aov = addRenderAov(videoPost, info.aovType);
     if (!aov) return nullptr;
-    aov->SetName(info.name);
+    if (info.name != aov->GetName())
+        aov->SetName(info.name);
+    else if (const String name = getIndexName(info.aovType, info.subValue); info.subValue != 0 && !name.IsEmpty())
+        aov->SetName(name);
     BaseContainer values;
     values.SetBool(nodes::renderAovParam::showOptions, info.showOptions);
     info.writeOptions(values);

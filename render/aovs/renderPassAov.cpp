@@ -57,10 +57,6 @@ Bool hasOptions(NodeType type) {
     return std::ranges::find(kTypes, type) != std::end(kTypes);
 }
 
-String lightName(Int32 id) {
-    return id == 0 ? String("Sunlight") : id == 1 ? String("Ambient light") : "Light " + numberText(id - 1);
-}
-
 void nameByType(BaseList2D* node) {
     if (liveController) node->SetName(findAovInfo(getType(node)).name);
 }
@@ -70,10 +66,9 @@ void changed(BaseList2D* node, Int32 parameter) {
     const NodeType type = getType(node);
     if (parameter == param::type)
         nameByType(node);
-    else if (parameter == param::lightId && isLight(type))
-        node->SetName(lightName(getPrmInt(node, param::lightId, 0)));
-    else if (parameter == param::cryptomatteType && type == NodeType::cryptomatteAov)
-        node->SetName(choices::getLabel(choices::kCryptomatteTypes, getPrmInt(node, param::cryptomatteType, 0)));
+    else if ((parameter == param::lightId && isLight(type)) ||
+             (parameter == param::cryptomatteType && type == NodeType::cryptomatteAov))
+        node->SetName(getIndexName(type, getPrmInt(node, parameter, 0)));
 }
 
 void describe(BaseList2D* node, Description* description, const DescID* singleId) {
@@ -119,3 +114,9 @@ constexpr NodeHooks kHooks[] = {{.type = pluginId::RenderPassAOV,
 } // namespace
 
 constinit const std::span<const NodeHooks> renderPassAovHooks = kHooks;
+
+String getIndexName(NodeType type, Int32 index) {
+    if (type == NodeType::cryptomatteAov) return choices::getLabel(choices::kCryptomatteTypes, index);
+    if (!isLight(type)) return {};
+    return index == 0 ? String("Sunlight") : index == 1 ? String("Ambient light") : "Light " + numberText(index - 1);
+}

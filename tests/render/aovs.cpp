@@ -109,6 +109,20 @@ TEST_F(AovTest, KeepTheirOptionsInPresets) {
     EXPECT_EQ(aovTables->presets[3].name, "Mine");
 }
 
+// The user's names stay; those that come along say which light it is.
+TEST_F(AovTest, OfPresetsAreCalledAsTheyWere) {
+    const UndoStep undo(document);
+    AovInfo light = findAovInfo(NodeType::lightAov), matte = findAovInfo(NodeType::cryptomatteAov);
+    light.subValue = 3;
+    addRenderAovFromInfo(videoPost, light);
+    light.name = "Key light";
+    addRenderAovFromInfo(videoPost, light);
+    matte.name = "Hero";
+    matte.subValue = 4;
+    addRenderAovFromInfo(videoPost, matte);
+    EXPECT_EQ(names(), "Light 2,Key light,Hero");
+}
+
 TEST_F(AovTest, OldPassesBecomeAovsInOneStep) {
     BaseContainer& options = *videoPost->GetDataInstance();
     addRenderAov(videoPost, NodeType::shadowAov);
