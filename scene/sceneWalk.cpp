@@ -131,6 +131,8 @@ void readChangeCounts(const ObjectSettings& above, ObjectSettings& record) {
         data.add(object->GetHDirty(dirty::dirtyAll));
         data.add(sumShaderChanges(object));
     }
+    if (isFluid(object) && object->GetDocument())
+        data.add(object->GetDocument()->GetTime().Get()); // it need not say so
     for (const BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext())
         if (shapesMesh(tag->GetType())) data.add(tag->GetDirty(dirty::dirtyData));
     matrix.add(object->GetDirty(dirty::dirtyMatrix));
