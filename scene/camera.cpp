@@ -273,10 +273,12 @@ private:
             setPin(*settingsNode, Pin::shutterTime, shutterSettings->length * document.GetFps());
             setPin(*settingsNode, Pin::shutterAlignment, shutterSettings->alignment);
         }
-        const Bool stands = !full && pose == state.pose && state.time == document.GetTime();
+        const Bool stands =
+            !full && pose == state.pose && state.time == document.GetTime() && state.shutter == *shutterSettings;
         if (!(moves && ((stands && state.blurred) || writeMotion()))) writeStaticPose(full || state.blurred);
         if (state.blurred && !blurs && settingsNode) setPin(*settingsNode, Pin::shutterTime, 0.0);
         state.blurred = blurs;
+        state.shutter = *shutterSettings;
         state.pose = pose;
     }
 

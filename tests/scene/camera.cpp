@@ -238,6 +238,14 @@ TEST_F(Cameras, SampleTheirWayThroughTheShutter) {
     ASSERT_NE(shutter, nullptr);
     EXPECT_NEAR(shutter->getPinFloat(Pin::shutterTime), 2, 1e-5);
 
+    for (const Int32 alignment : {1, 3}) { // up to now, and back
+        set(tag, 1451, alignment);
+        update();
+        const Int32 other = alignment == 1 ? 2 : 6;
+        root->updateTime(Float32(other) / 25);
+        EXPECT_NEAR(position->getFloat3(Attribute::value).x, other, 1e-3);
+    }
+
     parent->SetRelPos({400, 900, 0}); // by hand, without a key: the whole way goes along
     updateCamera(*liveSettings, false);
     for (const Int32 frame : {4, 5, 6}) {
