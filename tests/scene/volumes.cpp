@@ -220,6 +220,16 @@ TEST_F(Volumes, FluidsShowTheCellsOfTheirPlugIn) {
     document->SetTime(BaseTime(1, document->GetFps()));
     update();
     EXPECT_LT(shadeOf(render())[1], 0.01);
+
+    // Copies too.
+    fluid->SetRelPos({0, 0, 1e6});
+    addInstance(fluid, {0, 0, 400});
+    update();
+    EXPECT_LT(shadeOf(render())[1], 0.01);
+    std::fill(values.begin() + values.size() / 2, values.end(), 5.0F);
+    document->SetTime(BaseTime(2, document->GetFps()));
+    update();
+    EXPECT_GT(shadeOf(render())[1], 1);
 }
 
 TEST_F(Volumes, FilesMapTheirGridsToChannels) {
