@@ -262,6 +262,23 @@ TEST_F(Cameras, SampleTheirWayThroughTheShutter) {
     }
 }
 
+TEST_F(Cameras, SeeAsWideAsTheirKindAndProjectionSay) {
+    set(camera, cameraParam::filmWidth, 36.0);
+    set(camera, cameraParam::focalLength, 18.0);
+    set(camera, cameraParam::projection, 1); // parallel
+    BaseTag* tag = addTag();
+    const struct {
+        Int32 kind, mode;
+        Float width;
+    } kCases[] = {{0, 1, 29}, {5, 1, 90}, {5, 2, 29}};
+    for (const auto& each : kCases) {
+        set(tag, 1439, each.kind);
+        set(tag, 1492, each.mode);
+        update();
+        EXPECT_NEAR(node().getPinFloat(Pin::fieldOfView), each.width, 1e-3) << each.kind << " " << each.mode;
+    }
+}
+
 // A final frame has the samples of the whole scene.
 TEST_F(Cameras, TakeTheirWayFromTheSceneInFinalFrames) {
     AnimationTrack& way = animationTrack(camera, animatedMember::position);
