@@ -186,8 +186,14 @@ private:
             focus = std::abs(Dot(aim->GetMg().off - matrix.off, matrix.v3.GetNormalized()));
     }
 
+    // Universal cameras have a mode of their own, whatever the host's projection.
+    Bool followsProjection() const {
+        constexpr Int32 kOrthographic = 2;
+        return node->type() != NodeType::universalCamera || node->getPinInt(Pin::mode) == kOrthographic;
+    }
     Bool isOrthographic() const {
-        return getPrmInt(&camera, cameraParam::projection, 0) != 0 || getPrmBool(source(), orthographic, false);
+        return (getPrmInt(&camera, cameraParam::projection, 0) != 0 && followsProjection()) ||
+               getPrmBool(source(), orthographic, false);
     }
 
     // Degrees, or the width of an orthographic view in metres.
@@ -273,10 +279,12 @@ private:
             setPin(*settingsNode, Pin::shutterTime, shutterSettings->length * document.GetFps());
             setPin(*settingsNode, Pin::shutterAlignment, shutterSettings->alignment);
         }
-        const Bool stands = !full && pose == state.pose && state.time == document.GetTime();
+        const Bool stands =
+            !full && pose == state.pose && state.time == document.GetTime() && state.shutter == *shutterSettings;
         if (!(moves && ((stands && state.blurred) || writeMotion()))) writeStaticPose(full || state.blurred);
         if (state.blurred && !blurs && settingsNode) setPin(*settingsNode, Pin::shutterTime, 0.0);
         state.blurred = blurs;
+        state.shutter = *shutterSettings;
         state.pose = pose;
     }
 

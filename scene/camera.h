@@ -5,6 +5,7 @@
 #include "core/nodes/linkTo.h"
 #include "core/sceneOptions.h"
 #include "materials/matRecord.h"
+#include "scene/motion/shutterSettings.h"
 
 // Position and target in the engine's unit, in the axes of the host.
 struct CameraPose {
@@ -28,6 +29,7 @@ struct CameraState {
     CameraSource source;
     CameraPose pose;
     BaseTime time;
+    ShutterSettings shutter;
     Bool blurred = false;
     MatRecord inputs; // engine nodes of the tag's textures and scripts
 };

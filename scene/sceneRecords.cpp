@@ -8,6 +8,7 @@
 #include "core/objects/objectWalk.h"
 #include "core/sceneOptions.h"
 #include "materials/moGraphCache.h"
+#include "scene/geometry/ownGeometry.h"
 #include "scene/objectRoles.h"
 #include "scene/particles/particlePlaces.h"
 #include "scene/sceneWalk.h"
@@ -116,7 +117,13 @@ private:
     void sortByRole(const ObjectRole& role, ObjectSettings& record, std::size_t place) {
         switch (role.role) {
         case Role::geometry:
-            add(record.group, record, place);
+            if (role.build == buildVolumeNode) {
+                ObjectSettings follows = record; // smoke flows on, also where all else stands still
+                follows.group = std::max(record.group, 1);
+                add(follows.group, follows, place);
+            } else {
+                add(record.group, record, place);
+            }
             break;
         case Role::cloner:
             if (moGraphCache->addCloner(record)) found.met[place].isNumbered = true;

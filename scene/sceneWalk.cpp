@@ -31,6 +31,12 @@ Bool shapesMesh(Int32 type) {
            type == tagType::vertexMap || type == tagType::vertexColor;
 }
 
+// Fluids flow on, whatever their plug-ins say of changes.
+Float getFlowTime(const BaseObject* object) {
+    const BaseDocument* document = isFluid(object) ? object->GetDocument() : nullptr;
+    return document ? document->GetTime().Get() : 0;
+}
+
 } // namespace
 
 void readWalkedObject(BaseObject* object, BaseObject* generator, Int32 index, Bool named, ObjectSettings& record) {
@@ -83,6 +89,7 @@ UInt64 sumObjectChanges(const BaseObject* object) {
     sum.add(countChanges(object));
     sum.add(object->GetNBit(nodeBit::hidden) * 2 + object->GetNBit(nodeBit::renderHidden)); // which count as no change
     if (const LayerObject* layer = object->GetLayerObject()) sum.add(layer->GetDirty(dirty::dirtyAll));
+    sum.add(getFlowTime(object));
     for (const BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext()) // nor does a deleted material
         if (tag->GetType() == tagType::texture) sum.add(static_cast<const TextureTag*>(tag)->GetMaterial() != nullptr);
     return sum;
@@ -131,6 +138,7 @@ void readChangeCounts(const ObjectSettings& above, ObjectSettings& record) {
         data.add(object->GetHDirty(dirty::dirtyAll));
         data.add(sumShaderChanges(object));
     }
+    data.add(getFlowTime(object));
     for (const BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext())
         if (shapesMesh(tag->GetType())) data.add(tag->GetDirty(dirty::dirtyData));
     matrix.add(object->GetDirty(dirty::dirtyMatrix));

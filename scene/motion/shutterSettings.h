@@ -9,5 +9,6 @@ struct ShutterSettings {
     Float64 length = 0;  // seconds
     Float64 offset = 0;  // frames
     Int32 alignment = 1; // 2 centred, 3 forward, else backward
+    friend Bool operator==(const ShutterSettings&, const ShutterSettings&) = default;
 };
 inline Kept<ShutterSettings> shutterSettings;

@@ -238,6 +238,14 @@ TEST_F(Cameras, SampleTheirWayThroughTheShutter) {
     ASSERT_NE(shutter, nullptr);
     EXPECT_NEAR(shutter->getPinFloat(Pin::shutterTime), 2, 1e-5);
 
+    for (const Int32 alignment : {1, 3}) { // up to now, and back
+        set(tag, 1451, alignment);
+        update();
+        const Int32 other = alignment == 1 ? 2 : 6;
+        root->updateTime(Float32(other) / 25);
+        EXPECT_NEAR(position->getFloat3(Attribute::value).x, other, 1e-3);
+    }
+
     parent->SetRelPos({400, 900, 0}); // by hand, without a key: the whole way goes along
     updateCamera(*liveSettings, false);
     for (const Int32 frame : {4, 5, 6}) {
@@ -251,6 +259,23 @@ TEST_F(Cameras, SampleTheirWayThroughTheShutter) {
     for (const Int32 frame : {4, 6}) {
         root->updateTime(Float32(frame) / 25);
         EXPECT_NEAR(position->getFloat3(Attribute::value).x, 4, 1e-3);
+    }
+}
+
+TEST_F(Cameras, SeeAsWideAsTheirKindAndProjectionSay) {
+    set(camera, cameraParam::filmWidth, 36.0);
+    set(camera, cameraParam::focalLength, 18.0);
+    set(camera, cameraParam::projection, 1); // parallel
+    BaseTag* tag = addTag();
+    const struct {
+        Int32 kind, mode;
+        Float width;
+    } kCases[] = {{0, 1, 29}, {5, 1, 90}, {5, 2, 29}};
+    for (const auto& each : kCases) {
+        set(tag, 1439, each.kind);
+        set(tag, 1492, each.mode);
+        update();
+        EXPECT_NEAR(node().getPinFloat(Pin::fieldOfView), each.width, 1e-3) << each.kind << " " << each.mode;
     }
 }
 

@@ -205,6 +205,17 @@ TEST_F(Lights, TakeTheirLookFromTagOrHost) {
     EXPECT_EQ(emission->getPinFloat(Pin::power), 120);
     EXPECT_EQ(emission->connectedNode(Pin::emissionTexture)->getFloat3(Attribute::value), (Float3{0.5F, 0.25F, 1}));
     EXPECT_EQ(quad->connectedNode(Pin::objectLayer)->getPinBool(Pin::cameraVisibility), false);
+
+    // A texture means its colours as the document does.
+    set(tag, 1160, false);
+    set(addShaderToLink(tag, 1155, shaderType::colorShader), colorShaderParam::color, Vector(0.5));
+    const auto glow = [&](Int32 workflow) {
+        document->GetDataInstance()->SetInt32(documentParam::linearWorkflow, workflow);
+        look();
+        return emission->connectedNode(Pin::emissionTexture)->getFloat3(Attribute::value).x;
+    };
+    EXPECT_NEAR(glow(1), 0.5, 1e-3);
+    EXPECT_NEAR(glow(0), 0.214, 1e-3);
 }
 
 TEST_F(Lights, HaveTheConeOfTheHost) {

@@ -211,6 +211,25 @@ TEST_F(Volumes, FluidsShowTheCellsOfTheirPlugIn) {
     send();
     const std::array<Float, 4> shade = shadeOf(render());
     EXPECT_GT(shade[1], 5 * std::max({shade[0], shade[2], 0.01})); // cells fade into each other
+
+    // They flow on with the time, whatever the plug-in says of changes, also where other objects stand still.
+    pluginPrefs->allGeometryMovable = false;
+    tag->SetParameter(objectTagParam::group, 0);
+    update();
+    std::ranges::fill(values, 0.0F);
+    document->SetTime(BaseTime(1, document->GetFps()));
+    update();
+    EXPECT_LT(shadeOf(render())[1], 0.01);
+
+    // Copies too.
+    fluid->SetRelPos({0, 0, 1e6});
+    addInstance(fluid, {0, 0, 400});
+    update();
+    EXPECT_LT(shadeOf(render())[1], 0.01);
+    std::fill(values.begin() + values.size() / 2, values.end(), 5.0F);
+    document->SetTime(BaseTime(2, document->GetFps()));
+    update();
+    EXPECT_GT(shadeOf(render())[1], 1);
 }
 
 TEST_F(Volumes, FilesMapTheirGridsToChannels) {
