@@ -4,6 +4,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
+#include "materials/toEngine/colorNodes.h"
 #include "materials/toHost/matConverter.h"
 #include "tests/materials/scene.h"
 #include "tests/support/module.h"
@@ -227,6 +228,22 @@ TEST_F(WayBack, ScriptsComeBackWithTheirParameters) {
     describe(sent, "", before);
     describe(convert(back), "", after);
     EXPECT_EQ(before, after);
+}
+
+TEST_F(WayBack, AKnotGivesUpTheTextureThatTheEngineHasTakenOut) {
+    enum : Int32 { knots = 1131, firstKnot = 1141, secondKnot, inputsOn = 1138 };
+    BaseShader* gradient = addShader(pluginId::GradientTexture);
+    gradient->GetDataInstance()->SetCustomData(knots, Gradient());
+    set(gradient, inputsOn, 1);
+    for (const Int32 link : {firstKnot, secondKnot}) set(gradient, link, addShader(pluginId::MarbleTexture));
+    ApiNode* sent = convert(gradient);
+    BaseMaterial* owner = addMaterial();
+    const BaseShader* back = MatConverter().nodeToShader(owner, sent);
+    ASSERT_TRUE(getPrmLink(back, firstKnot) && getPrmLink(back, secondKnot));
+    setInnerValue(*sent, sent->staticPinCount() + 3, NodeType::rgbSpectrum, Vector(1, 0, 0));
+    ASSERT_EQ(MatConverter().nodeToShader(owner, sent), back);
+    EXPECT_TRUE(getPrmLink(back, firstKnot));
+    EXPECT_FALSE(getPrmLink(back, secondKnot));
 }
 
 TEST_F(WayBack, MaterialsBringTheirPartsBack) {
