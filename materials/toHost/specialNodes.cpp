@@ -95,6 +95,7 @@ Bool readProjection(const NodeReading& r, const Row& row) {
         r.setLink(transformLink, transform);
         return true;
     }
+    r.setLink(transformLink, nullptr);
     const Placement place = readPlacement(*transform);
     r.data().SetInt32(transformType, getTransformChoice(transform->type()));
     r.data().SetInt32(order, place.order);

@@ -246,6 +246,21 @@ TEST_F(WayBack, AKnotGivesUpTheTextureThatTheEngineHasTakenOut) {
     EXPECT_FALSE(getPrmLink(back, secondKnot));
 }
 
+TEST_F(WayBack, AProjectionGivesUpTheTransformThatTheEngineHasTakenOut) {
+    enum : Int32 { kind = 1360, transform = 1365, scale = 1372 };
+    BaseShader* projection = addShader(pluginId::TextureProjection);
+    set(projection, kind, 1); // which can be placed
+    set(projection, transform, addShader(pluginId::Transform));
+    ApiNode* sent = convert(projection);
+    BaseMaterial* owner = addMaterial();
+    const BaseShader* back = MatConverter().nodeToShader(owner, sent);
+    ASSERT_TRUE(getPrmLink(back, transform));
+    getInnerNode(*sent, Pin::transform, NodeType::transformValue)->set(Attribute::scale, Lumora::Float3{4, 1, 1}, true);
+    ASSERT_EQ(MatConverter().nodeToShader(owner, sent), back);
+    EXPECT_FALSE(getPrmLink(back, transform));
+    EXPECT_EQ(getPrmFloat(back, scale, 0), 4);
+}
+
 TEST_F(WayBack, MaterialsBringTheirPartsBack) {
     enum : Int32 { count = 1200, firstPart = 1300, firstMask = 1342 };
     enum : Int32 { layerKind = 1191, kind = 1400, bump = 1414, color = 1437, layerOn = 1489, layer = 1504 };
