@@ -8,6 +8,7 @@
 #include "core/numberText.h"
 #include "materials/osl/osl.h"
 #include "materials/toEngine/imageTextures.h"
+#include "materials/toEngine/nodeTranslation.h"
 #include "materials/toHost/nodeReading.h"
 
 #include <algorithm>
@@ -366,6 +367,7 @@ Bool readNumbers(const NodeReading& r, const Row& row) {
 Bool readMaterial(const NodeReading& r, const Row& row) {
     if (row.pin != nodes::Input(Pin::materialLayer)) return false;
     const ApiNode* layer = r.node.hasPin(Pin::materialLayer) ? r.node.connectedNode(Pin::materialLayer) : nullptr;
+    if (!layer && !isPartOn(r.table, r.target, row.toggle)) return true; // it was not sent
     if (row.toggle >= 0) r.data().SetBool(row.toggle, layer != nullptr);
     r.setLink(row.link, layer);
     return true;

@@ -230,6 +230,30 @@ TEST_F(WayBack, ScriptsComeBackWithTheirParameters) {
     EXPECT_EQ(before, after);
 }
 
+TEST_F(WayBack, WhatIsSwitchedOffKeepsItsTexturesAndValues) {
+    enum : Int32 {
+        kind = 2509,
+        glossy = 2511,
+        specular = 2523,
+        bump = 2539,
+        emission = 2557,
+        specularOn = 2564,
+        bumpOn = 2569,
+        emissionOn = 2575,
+        layerOn = 2629,
+        layer,
+    };
+    set(material, kind, glossy);
+    for (const Int32 part : {specularOn, emissionOn, bumpOn, layerOn}) set(material, part, false);
+    set(material, specular, 0.75);
+    set(material, layer, addShader(pluginId::MaterialLayer));
+    set(material, emission, addShader(pluginId::TextureEmission));
+    set(material, bump, addShader(pluginId::MarbleTexture));
+    MatConverter().nodeToMaterial(material, *convert(material));
+    EXPECT_EQ(getPrmFloat(material, specular, 0), 0.75);
+    for (const Int32 link : {emission, bump, layer}) EXPECT_TRUE(getPrmLink(material, link)) << link;
+}
+
 TEST_F(WayBack, AKnotGivesUpTheTextureThatTheEngineHasTakenOut) {
     enum : Int32 { knots = 1131, firstKnot = 1141, secondKnot, inputsOn = 1138 };
     BaseShader* gradient = addShader(pluginId::GradientTexture);
