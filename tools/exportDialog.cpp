@@ -317,7 +317,7 @@ void ExportDialog::showState(const String& caption) {
 
 namespace {
 
-// The window shows the settings of the active document, and keeps them there.
+// An export follows the settings of the active document, and keeps them there.
 void readDocumentSettings() {
     liveSettings->setDoc(GetActiveDocument(), engineStarted);
     liveSettings->readPrmsFrScn(false);
@@ -364,6 +364,7 @@ Bool openAnimatedIvexExport(const String& path) {
 
 Bool exportAnimatedIVEX(const String& path) {
     if (!liveController->claimForUser()) return false;
+    readDocumentSettings();
     liveSettings->exportPackageFile = path;
     constexpr Int32 kTurn = 10;
     logMask = LOG_RENDER;

@@ -227,15 +227,15 @@ void NodeTranslation::writeMaterial(const Row& row, Pin pin) const {
 
 // ---- Rows
 
-Bool NodeTranslation::isOn(Int32 toggle) const {
+Bool isPartOn(const nodes::Node& table, const BaseList2D& node, Int32 toggle) {
     if (toggle == kNoToggle) return true;
     for (const Row& row : table.rows)
-        if (row.value == toggle) return getPrmBool(&source, toggle, fallback(row).toBool());
+        if (row.value == toggle) return getPrmBool(&node, toggle, fallback(row).toBool());
     return true;
 }
 
 Bool NodeTranslation::switchOff(const Row& row, Pin pin) const {
-    if (row.off == Off::ignored || isOn(row.toggle)) return false;
+    if (row.off == Off::ignored || isPartOn(table, source, row.toggle)) return false;
     switch (row.off) {
     case Off::zero:
     case Off::one: {

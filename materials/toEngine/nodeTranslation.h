@@ -4,6 +4,9 @@
 #include "catalogues/nodes/node.h"
 #include "materials/matManager.h"
 
+// Whether the part of the host node is sent that this switch is for.
+Bool isPartOn(const nodes::Node& table, const BaseList2D& node, Int32 toggle);
+
 struct NodeTranslation {
     MatManager& manager;
     MatRecord& record;
@@ -21,7 +24,6 @@ struct NodeTranslation {
 
     BaseShader* getLinkedShader(const nodes::Row& row) const;
     Lumora::ApiNode* translate(BaseShader* shader, const nodes::Row& row) const;
-    Bool isOn(Int32 toggle) const;
 
 private:
     Bool switchOff(const nodes::Row& row, Lumora::Pin pin) const;

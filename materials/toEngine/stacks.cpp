@@ -77,7 +77,7 @@ static Bool sendLayerGroupRow(const NodeTranslation& t, const nodes::Row& row) {
 
 Bool sendMaterialLayer(const NodeTranslation& t, const nodes::Row& row) {
     if (row.pin != nodes::Input(Pin::materialLayer)) return false;
-    if (t.node.hasPin(Pin::materialLayer) && t.isOn(row.toggle))
+    if (t.node.hasPin(Pin::materialLayer) && isPartOn(t.table, t.source, row.toggle))
         connectNode(t.node, Pin::materialLayer, convertMaterialLayer(t.manager, t.getLinkedShader(row), t.record));
     return true;
 }

@@ -4,6 +4,7 @@
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderOwner.h"
 #include "materials/matManager.h"
+#include "materials/toEngine/nodeTranslation.h"
 
 #include <algorithm>
 
@@ -196,12 +197,21 @@ void NodeReading::readPart(const Row& row, ApiNode* input) const {
 
 // ---- Rows
 
+// The engine has nothing of a part that is switched off, or a plain value in its place: the host's node keeps its own.
+Bool NodeReading::isSwitchedOff(const Row& row, Pin pin) const {
+    if (row.off == Off::ignored || isPartOn(table, target, row.toggle)) return false;
+    const ApiNode* input = node.connectedNode(pin);
+    constexpr NodeType plain[] = {NodeType::floatValue, NodeType::floatTexture, NodeType::rgbSpectrum};
+    return !input || (!input->graphOwned() && std::ranges::find(plain, input->type()) != std::end(plain));
+}
+
 void NodeReading::readRow(const Row& row) const {
     const Bool onPin = row.pin.form == Input::Form::pin || row.pin.form == Input::Form::inner;
     Pin pin = onPin ? Pin(row.pin.id) : Pin::none;
     if (onPin && !node.hasPin(pin) && row.otherwise != Pin{}) pin = row.otherwise;
     if (onPin && !node.hasPin(pin)) return;
     if (row.needs != Pin{} && !node.hasPin(row.needs)) return;
+    if (onPin && isSwitchedOff(row, pin)) return;
 
     switch (row.kind) {
     case Kind::value:

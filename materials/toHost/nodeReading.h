@@ -25,6 +25,7 @@ struct NodeReading {
 
 private:
     void readSelector();
+    Bool isSwitchedOff(const nodes::Row& row, Lumora::Pin pin) const;
     void readRow(const nodes::Row& row) const;
     void readValue(const nodes::Row& row) const;
     void readPair(const nodes::Row& first, const nodes::Row& second) const;

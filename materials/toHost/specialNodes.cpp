@@ -8,6 +8,7 @@
 #include "core/numberText.h"
 #include "materials/osl/osl.h"
 #include "materials/toEngine/imageTextures.h"
+#include "materials/toEngine/nodeTranslation.h"
 #include "materials/toHost/nodeReading.h"
 
 #include <algorithm>
@@ -95,6 +96,7 @@ Bool readProjection(const NodeReading& r, const Row& row) {
         r.setLink(transformLink, transform);
         return true;
     }
+    r.setLink(transformLink, nullptr);
     const Placement place = readPlacement(*transform);
     r.data().SetInt32(transformType, getTransformChoice(transform->type()));
     r.data().SetInt32(order, place.order);
@@ -208,21 +210,19 @@ Bool readGradient(const NodeReading& r, const Row& row) {
     readKnots(r);
     r.setLink(inputLink, r.node.connectedNode(Pin::input));
     r.data().SetInt32(interpolation, r.node.getPinInt(Pin::rampInterpolation) - 1);
-    Bool hasInputs = false;
-    const auto readInput = [&](Int32 link, const ApiNode* input) {
-        if (!input || !input->graphOwned()) return;
-        r.setLink(link, input);
-        hasInputs = true;
-    };
+    std::vector<std::pair<Int32, const ApiNode*>> inputs;
     Int32 knot = 0;
     for (Int32 i = r.node.staticPinCount(); i + 1 < r.node.pinCount(); i += 2)
-        readInput(firstKnotLink + knot++, r.node.connectedNodeIx(i + 1));
+        inputs.emplace_back(firstKnotLink + knot++, r.node.connectedNodeIx(i + 1));
     for (const auto& [link, color, pin] :
          {std::tuple(startLink, startColor, Pin::minimum), {endLink, endColor, Pin::maximum}}) {
-        const ApiNode* end = r.node.connectedNode(pin);
-        readInput(link, end);
+        const ApiNode* end = inputs.emplace_back(link, r.node.connectedNode(pin)).second;
         if (end && !end->graphOwned()) r.data().SetVector(color, toHost(end->getFloat3(Attribute::value)));
     }
+    const auto isOther = [](const auto& input) { return input.second && input.second->graphOwned(); };
+    const Bool hasInputs = std::ranges::any_of(inputs, isOther);
+    for (const auto& input : inputs) // without any, those that the host's node keeps are switched off
+        if (hasInputs) r.setLink(input.first, isOther(input) ? input.second : nullptr);
     r.data().SetInt32(inputsOn, hasInputs);
     return true;
 }
@@ -367,6 +367,7 @@ Bool readNumbers(const NodeReading& r, const Row& row) {
 Bool readMaterial(const NodeReading& r, const Row& row) {
     if (row.pin != nodes::Input(Pin::materialLayer)) return false;
     const ApiNode* layer = r.node.hasPin(Pin::materialLayer) ? r.node.connectedNode(Pin::materialLayer) : nullptr;
+    if (!layer && !isPartOn(r.table, r.target, row.toggle)) return true; // it was not sent
     if (row.toggle >= 0) r.data().SetBool(row.toggle, layer != nullptr);
     r.setLink(row.link, layer);
     return true;

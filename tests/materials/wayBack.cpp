@@ -4,6 +4,7 @@
 #include "catalogues/pluginIds.h"
 #include "core/log.h"
 #include "core/nodes/parameter.h"
+#include "materials/toEngine/colorNodes.h"
 #include "materials/toHost/matConverter.h"
 #include "tests/materials/scene.h"
 #include "tests/support/module.h"
@@ -227,6 +228,61 @@ TEST_F(WayBack, ScriptsComeBackWithTheirParameters) {
     describe(sent, "", before);
     describe(convert(back), "", after);
     EXPECT_EQ(before, after);
+}
+
+TEST_F(WayBack, WhatIsSwitchedOffKeepsItsTexturesAndValues) {
+    enum : Int32 {
+        kind = 2509,
+        glossy = 2511,
+        specular = 2523,
+        bump = 2539,
+        emission = 2557,
+        specularOn = 2564,
+        bumpOn = 2569,
+        emissionOn = 2575,
+        layerOn = 2629,
+        layer,
+    };
+    set(material, kind, glossy);
+    for (const Int32 part : {specularOn, emissionOn, bumpOn, layerOn}) set(material, part, false);
+    set(material, specular, 0.75);
+    set(material, layer, addShader(pluginId::MaterialLayer));
+    set(material, emission, addShader(pluginId::TextureEmission));
+    set(material, bump, addShader(pluginId::MarbleTexture));
+    MatConverter().nodeToMaterial(material, *convert(material));
+    EXPECT_EQ(getPrmFloat(material, specular, 0), 0.75);
+    for (const Int32 link : {emission, bump, layer}) EXPECT_TRUE(getPrmLink(material, link)) << link;
+}
+
+TEST_F(WayBack, AKnotGivesUpTheTextureThatTheEngineHasTakenOut) {
+    enum : Int32 { knots = 1131, firstKnot = 1141, secondKnot, inputsOn = 1138 };
+    BaseShader* gradient = addShader(pluginId::GradientTexture);
+    gradient->GetDataInstance()->SetCustomData(knots, Gradient());
+    set(gradient, inputsOn, 1);
+    for (const Int32 link : {firstKnot, secondKnot}) set(gradient, link, addShader(pluginId::MarbleTexture));
+    ApiNode* sent = convert(gradient);
+    BaseMaterial* owner = addMaterial();
+    const BaseShader* back = MatConverter().nodeToShader(owner, sent);
+    ASSERT_TRUE(getPrmLink(back, firstKnot) && getPrmLink(back, secondKnot));
+    setInnerValue(*sent, sent->staticPinCount() + 3, NodeType::rgbSpectrum, Vector(1, 0, 0));
+    ASSERT_EQ(MatConverter().nodeToShader(owner, sent), back);
+    EXPECT_TRUE(getPrmLink(back, firstKnot));
+    EXPECT_FALSE(getPrmLink(back, secondKnot));
+}
+
+TEST_F(WayBack, AProjectionGivesUpTheTransformThatTheEngineHasTakenOut) {
+    enum : Int32 { kind = 1360, transform = 1365, scale = 1372 };
+    BaseShader* projection = addShader(pluginId::TextureProjection);
+    set(projection, kind, 1); // which can be placed
+    set(projection, transform, addShader(pluginId::Transform));
+    ApiNode* sent = convert(projection);
+    BaseMaterial* owner = addMaterial();
+    const BaseShader* back = MatConverter().nodeToShader(owner, sent);
+    ASSERT_TRUE(getPrmLink(back, transform));
+    getInnerNode(*sent, Pin::transform, NodeType::transformValue)->set(Attribute::scale, Lumora::Float3{4, 1, 1}, true);
+    ASSERT_EQ(MatConverter().nodeToShader(owner, sent), back);
+    EXPECT_FALSE(getPrmLink(back, transform));
+    EXPECT_EQ(getPrmFloat(back, scale, 0), 4);
 }
 
 TEST_F(WayBack, MaterialsBringTheirPartsBack) {

@@ -42,9 +42,19 @@ protected:
 } // namespace
 
 TEST_F(Exports, APackageHoldsEachFrame) {
+    constexpr Int32 kLast = 3;
     noGui = true; // else the host ends afterwards
     exportWish->firstFrame = 0;
-    exportWish->lastFrame = 3;
+    exportWish->lastFrame = -1;
+    document->SetMaxTime(BaseTime(kLast, fps()));
+    RenderData* data = addRenderData(document, 32, 32); // of more frames, which the document says not to use
+    data->GetDataInstance()->SetTime(renderDataParam::to, BaseTime(2 * kLast, fps()));
+    data->GetDataInstance()->SetInt32(renderDataParam::frameRate, fps());
+    Settings stored;
+    stored.setDoc(document, false);
+    stored.exportUseRenderSettings = false;
+    stored.writeToDoc(noPart);
+    ASSERT_FALSE(liveSettings->getDoc()); // nobody has looked at the document
     const Filename file = fileNamed("moving.ivex");
     Lumora::Testing::recordWrites(true);
     ASSERT_TRUE(exportAnimatedIVEX(file.GetString()));
@@ -56,11 +66,11 @@ TEST_F(Exports, APackageHoldsEachFrame) {
     Lumora::ApiRootNodeGraph* package = Lumora::ApiRootNodeGraph::create(Lumora::kVersion);
     ASSERT_TRUE(package->importFromFile(file.GetString().ToUtf8().c_str(), Lumora::kVersion));
     engineContent->renderTarget = package->findFirstNode(NodeType::renderTarget);
-    for (const Int32 frame : {0, 1, 2, 3}) {
+    for (const Int32 frame : {0, 1, 2, kLast, kLast + 2}) {
         package->updateTime(Float32(frame) / Float32(fps()));
         const Points points = shownPoints();
         ASSERT_EQ(points.size(), 4U) << frame;
-        EXPECT_EQ(points.front()[0], frame * 100 * 100) << frame; // hundredths
+        EXPECT_EQ(points.front()[0], std::min(frame, kLast) * 100 * 100) << frame; // hundredths
     }
     engineContent->renderTarget = nullptr;
 }
