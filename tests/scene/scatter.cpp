@@ -312,6 +312,25 @@ TEST_F(Scatter, AFileSaysWhereClonesStand) {
     EXPECT_EQ(places[1].off, Vector(2, 4, -10));
 }
 
+TEST_F(Scatter, ClonesFollowTheEffectorsOfAMatrixObject) {
+    BaseObject* effector = add(BaseObject::Alloc(objectType::Obaseeffector), nullptr, "effector");
+    InExcludeData effectors;
+    effectors.InsertObject(effector);
+    BaseObject* matrix = add(BaseObject::Alloc(objectType::matrixObject), nullptr, "matrix");
+    matrix->GetDataInstance()->SetCustomData(clonerParam::clonerEffectors, effectors);
+    matrix->SetParameter(clonerParam::count, 3);
+    scatter->SetParameter(scatterParam::surface, BaseLink(matrix));
+    send();
+    for (const Float height : {5, 7}) {
+        effector->SetParameter(effectorParam::offset, Vector(0, height, 0));
+        update();
+        const std::vector<Matrix> places = findPlaces();
+        ASSERT_EQ(places.size(), 3U);
+        EXPECT_EQ(places[2].off, Vector(200, height, 0));
+        EXPECT_EQ(shownPoints(), pointsAt(places)) << height;
+    }
+}
+
 TEST_F(Scatter, MovingClonesAreSampledOverTheShutter) {
     openShutter(*camera);
     addObjectTag(scatter, 1285, 1); // else they do not blur
