@@ -112,19 +112,19 @@ ScatterObject::Inputs ScatterObject::readInputs(const BaseObject& object, const 
         }
     for (const BaseObject* clone : collectClones(object)) add(clone, countChanges(clone));
     for (const BaseObject* effector : collectEffectors(object)) add(effector, countChanges(effector));
-    if (ground) {
-        add(ground, ground->GetDirty(dirty::dirtyAll));
-        for (const BaseTag* tag = ground->GetFirstTag(); tag; tag = tag->GetNext())
+    for (const BaseObject* each : {ground, static_cast<const BaseObject*>(mesh)}) {
+        if (!each) continue;
+        add(each, each->GetDirty(dirty::dirtyAll));
+        for (const BaseTag* tag = each->GetFirstTag(); tag; tag = tag->GetNext())
             add(tag, tag->GetDirty(dirty::dirtyAll)); // weights, and the place of a texture
-        inputs.place = ground->GetMg();
     }
+    if (ground) inputs.place = ground->GetMg();
     if (ground && ground->GetType() == objectType::matrixObject) { // effectors move its clones without a change of it
         ChangeSum sum;
         for (const Matrix& clone : readClones(*ground))
             for (const Vector& each : {clone.off, clone.v1, clone.v2, clone.v3}) sum.add(each);
         add(ground, Int64(UInt64(sum)));
     }
-    if (mesh) add(mesh, mesh->GetDirty(dirty::dirtyAll));
     const BaseDocument* document = object.GetDocument();
     if (getPrmInt(&object, type, 0) == matrixFile)
         inputs.hasFile = GeFExist(resolveTexturePath(document, getPrmFilename(&object, file, {}), {}, true));

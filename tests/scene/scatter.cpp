@@ -312,6 +312,21 @@ TEST_F(Scatter, AFileSaysWhereClonesStand) {
     EXPECT_EQ(places[1].off, Vector(2, 4, -10));
 }
 
+TEST_F(Scatter, PaintedWeightsCountOnACopyToo) {
+    VertexMapTag* weights = VertexMapTag::Alloc(4);
+    ground->InsertTag(weights);
+    std::fill_n(weights->GetDataW(), 4, 1.0F);
+    scatter->SetParameter(scatterParam::vertexMap, BaseLink(weights));
+    std::size_t left = 4;
+    for (BaseObject* surface : {ground, addInstance(ground, {500, 0, 0})}) {
+        scatter->SetParameter(scatterParam::surface, BaseLink(surface));
+        EXPECT_EQ(findPlaces().size(), left);
+        weights->GetDataW()[--left] = 0;
+        weights->SetDirty(dirty::dirtyData);
+        EXPECT_EQ(findPlaces().size(), left);
+    }
+}
+
 TEST_F(Scatter, ClonesFollowTheEffectorsOfAMatrixObject) {
     BaseObject* effector = add(BaseObject::Alloc(objectType::Obaseeffector), nullptr, "effector");
     InExcludeData effectors;
