@@ -29,6 +29,7 @@ UInt32 acceptedCategories(const Row& row) {
     case Accepts::emission:
         return NODECAT_EMISSION;
     case Accepts::medium:
+    case Accepts::anyMedium:
         return NODECAT_MEDIUM;
     case Accepts::displacement:
         return NODECAT_DISPLACEMENT;

@@ -218,7 +218,7 @@ constexpr auto kDaylightRows = rows({
     {.kind = group, .hostLabel = "Medium", .element = 1270, .open = true},
     {.kind = stored, .label = "Use medium", .value = useMedium, .init = true, .when = kDay,
      .help = "Fills the air with the medium below: haze that grows with distance."},
-    {.kind = special, .label = "Medium", .link = medium, .accepts = Accepts::medium, .box = 7,
+    {.kind = special, .label = "Medium", .link = medium, .accepts = Accepts::anyMedium, .box = 7,
      .help = "The fog in the air."},
     {.kind = value, .label = "Medium radius", .value = mediumThickness, .init = 1.0,
      .pin = Pin::mediumThickness, .conversion = length,
@@ -261,7 +261,7 @@ constexpr auto kRows = rows({
      .help = "Looks for the bright parts of the image: less noise when it shows a sun or lamps."},
 
     {.kind = group, .hostLabel = "Medium", .element = 1172},
-    {.kind = special, .label = "Medium", .link = medium, .accepts = Accepts::medium,
+    {.kind = special, .label = "Medium", .link = medium, .accepts = Accepts::anyMedium,
      .help = "Fog between the objects."},
     {.kind = value, .label = "Medium radius", .value = 1158, .init = 10.0,
      .pin = Pin::mediumThickness,

@@ -128,7 +128,8 @@ enum class Accepts : UInt8 {
     byKind,
     any,
     emission,
-    medium,
+    medium,    // of a material
+    anyMedium, // volumes have others
     displacement,
     volumeRamp,
     toonRamp,

@@ -128,7 +128,7 @@ constexpr auto kObjectRows = rows({
     {.kind = stored, .label = "Step factor", .value = 1315, .init = 1.0, .range = {0.001, 1000, 0.001, 0.1, 10},
      .help = "How far they are blurred."},
     {.kind = link, .label = "Volume medium", .link = objectTagParam::volumeMedium,
-     .accepts = Accepts::medium, .group = particleGroup, .box = 1,
+     .accepts = Accepts::anyMedium, .group = particleGroup, .box = 1,
      .help = "What smoke and fire look like."},
     {.kind = group, .element = mediumGroup, .columns = 2, .open = true, .group = particleGroup},
     {.kind = button, .label = "Add volume medium", .add = {addVolumeMedium},

@@ -31,7 +31,7 @@ constexpr auto kNoiseShader = rows({
 });
 constexpr auto kVolumeObject = rows({
     {.kind = link, .label = "Texture", .link = 10002, .box = 1},
-    {.kind = link, .label = "Medium", .link = 10024, .accepts = Accepts::medium, .box = 2},
+    {.kind = link, .label = "Medium", .link = 10024, .accepts = Accepts::anyMedium, .box = 2},
 });
 constexpr auto kScatterObject = rows({
     {.kind = link, .label = "Distribution", .link = 10007, .box = 1},

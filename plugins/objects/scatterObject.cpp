@@ -64,6 +64,18 @@ BaseObject* getSurface(const BaseObject& object) {
     return static_cast<BaseObject*>(getPrmLinkOfType(&object, surface, baseType::object));
 }
 
+// Of a matrix object, in its space.
+std::vector<Matrix> readClones(const BaseObject& ground) {
+    BaseTag* tag = ground.GetTag(tagType::ID_MOTAGDATA);
+    GetMoDataMessage request;
+    if (!tag || !tag->Message(nodeMessage::MSG_GET_MODATA, &request) || !request.data) return {};
+    const AutoFree<MoData> owned(request.callerOwns ? request.data : nullptr);
+    const auto matrices = request.data->GetChannel<Matrix>(moChannel::moMatrix);
+    std::vector<Matrix> clones;
+    for (Int32 i = 0; i < request.data->GetCount(); ++i) clones.push_back(matrices[i]);
+    return clones;
+}
+
 } // namespace
 
 std::vector<BaseObject*> ScatterObject::collectClones(const BaseObject& object) {
@@ -100,13 +112,19 @@ ScatterObject::Inputs ScatterObject::readInputs(const BaseObject& object, const 
         }
     for (const BaseObject* clone : collectClones(object)) add(clone, countChanges(clone));
     for (const BaseObject* effector : collectEffectors(object)) add(effector, countChanges(effector));
-    if (ground) {
-        add(ground, ground->GetDirty(dirty::dirtyAll));
-        for (const BaseTag* tag = ground->GetFirstTag(); tag; tag = tag->GetNext())
+    for (const BaseObject* each : {ground, static_cast<const BaseObject*>(mesh)}) {
+        if (!each) continue;
+        add(each, each->GetDirty(dirty::dirtyAll));
+        for (const BaseTag* tag = each->GetFirstTag(); tag; tag = tag->GetNext())
             add(tag, tag->GetDirty(dirty::dirtyAll)); // weights, and the place of a texture
-        inputs.place = ground->GetMg();
     }
-    if (mesh) add(mesh, mesh->GetDirty(dirty::dirtyAll));
+    if (ground) inputs.place = ground->GetMg();
+    if (ground && ground->GetType() == objectType::matrixObject) { // effectors move its clones without a change of it
+        ChangeSum sum;
+        for (const Matrix& clone : readClones(*ground))
+            for (const Vector& each : {clone.off, clone.v1, clone.v2, clone.v3}) sum.add(each);
+        add(ground, Int64(UInt64(sum)));
+    }
     const BaseDocument* document = object.GetDocument();
     if (getPrmInt(&object, type, 0) == matrixFile)
         inputs.hasFile = GeFExist(resolveTexturePath(document, getPrmFilename(&object, file, {}), {}, true));
@@ -118,15 +136,6 @@ ScatterObject::Inputs ScatterObject::readInputs(const BaseObject& object, const 
 // ---- Samples
 
 namespace {
-
-void readClones(const BaseObject& ground, Int32 kinds, ScatteredClones& clones) {
-    BaseTag* tag = ground.GetTag(tagType::ID_MOTAGDATA);
-    GetMoDataMessage request;
-    if (!tag || !tag->Message(nodeMessage::MSG_GET_MODATA, &request) || !request.data) return;
-    const AutoFree<MoData> owned(request.callerOwns ? request.data : nullptr);
-    const auto matrices = request.data->GetChannel<Matrix>(moChannel::moMatrix);
-    for (Int32 i = 0; i < request.data->GetCount(); ++i) clones.add({ground.GetMg() * matrices[i], i % kinds, {}});
-}
 
 // A group of particles, or what shows one.
 const BaseList2D* findParticleGroup(const BaseObject* source) {
@@ -200,7 +209,7 @@ void scatter(BaseObject& object, BaseObject* ground, PolygonObject* mesh, Int32 
     else if (kind == scatterParam::particles)
         readParticles(object, ground, clones);
     else if (kind == vertices && ground && ground->GetType() == objectType::matrixObject)
-        readClones(*ground, kinds, clones);
+        for (const Matrix& clone : readClones(*ground)) clones.add({ground->GetMg() * clone, clones.count % kinds, {}});
     else if (mesh && mesh->GetPolygonCount() > 0)
         fillSurface(object, *ground, *mesh, kinds, clones, work);
 }

@@ -127,6 +127,7 @@ TEST_F(Tags, OfObjectsFitTheObject) {
     EXPECT_EQ(linked(1313)->GetType(), pluginId::VolumeMedium);
     EXPECT_EQ(getPrmFloat(linked(1313), 2322, 0), 100);
     expect({{{}, {1313}, {1352}}});
+    EXPECT_FALSE(settingsOf(tag, 1313).Has(descKey::accept)) << "volumes have other media than materials";
     press(1359);
     EXPECT_EQ(linked(1313)->GetType(), pluginId::StandardVolume);
     EXPECT_EQ(getPrmFloat(linked(1313), 2020, 0), 1000);

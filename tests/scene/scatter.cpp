@@ -312,6 +312,40 @@ TEST_F(Scatter, AFileSaysWhereClonesStand) {
     EXPECT_EQ(places[1].off, Vector(2, 4, -10));
 }
 
+TEST_F(Scatter, PaintedWeightsCountOnACopyToo) {
+    VertexMapTag* weights = VertexMapTag::Alloc(4);
+    ground->InsertTag(weights);
+    std::fill_n(weights->GetDataW(), 4, 1.0F);
+    scatter->SetParameter(scatterParam::vertexMap, BaseLink(weights));
+    std::size_t left = 4;
+    for (BaseObject* surface : {ground, addInstance(ground, {500, 0, 0})}) {
+        scatter->SetParameter(scatterParam::surface, BaseLink(surface));
+        EXPECT_EQ(findPlaces().size(), left);
+        weights->GetDataW()[--left] = 0;
+        weights->SetDirty(dirty::dirtyData);
+        EXPECT_EQ(findPlaces().size(), left);
+    }
+}
+
+TEST_F(Scatter, ClonesFollowTheEffectorsOfAMatrixObject) {
+    BaseObject* effector = add(BaseObject::Alloc(objectType::Obaseeffector), nullptr, "effector");
+    InExcludeData effectors;
+    effectors.InsertObject(effector);
+    BaseObject* matrix = add(BaseObject::Alloc(objectType::matrixObject), nullptr, "matrix");
+    matrix->GetDataInstance()->SetCustomData(clonerParam::clonerEffectors, effectors);
+    matrix->SetParameter(clonerParam::count, 3);
+    scatter->SetParameter(scatterParam::surface, BaseLink(matrix));
+    send();
+    for (const Float height : {5, 7}) {
+        effector->SetParameter(effectorParam::offset, Vector(0, height, 0));
+        update();
+        const std::vector<Matrix> places = findPlaces();
+        ASSERT_EQ(places.size(), 3U);
+        EXPECT_EQ(places[2].off, Vector(200, height, 0));
+        EXPECT_EQ(shownPoints(), pointsAt(places)) << height;
+    }
+}
+
 TEST_F(Scatter, MovingClonesAreSampledOverTheShutter) {
     openShutter(*camera);
     addObjectTag(scatter, 1285, 1); // else they do not blur
