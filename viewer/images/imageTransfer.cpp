@@ -157,10 +157,6 @@ Bool canShow(const EngineClaim& claim) {
            ApiRenderEngine::getRenderImageChangeLevel() >= liveController->expectedLevel;
 }
 
-Bool showsTransparency() {
-    return liveSettings->Ci.kernelAlphaChannel && pluginPrefs->alphaChannel != 0;
-}
-
 // What is laid under and over an image of the engine, and how its see-through parts look.
 class Presentation {
 public:
@@ -209,6 +205,10 @@ RenderBuffer::Request getViewerForm() {
     else
         form.bufferType = form.colorSpace.named = Lumora::namedColorSpace::sRgb;
     return form;
+}
+
+Bool showsTransparency() {
+    return liveSettings->Ci.kernelAlphaChannel && pluginPrefs->alphaChannel != 0;
 }
 
 void setDisplayPass(Int32 passId, Lumora::Pin pin) {
@@ -334,8 +334,9 @@ Bool showStoredImage(const RenderBuffer& buffer, Int32 passId, BaseBitmap* targe
     std::vector<Rgba> row(std::size_t(width), Rgba{});
     for (Int32 y = 0; y < height; ++y) {
         layer->GetPixelCnt(0, y, width, pixels.data(), sizeof(pixels[0]), colorMode::ARGBFloat);
-        std::ranges::transform(pixels, row.begin(), [](const std::array<Float32, 4>& argb) {
-            return Rgba{toByte(argb[1]), toByte(argb[2]), toByte(argb[3]), toByte(argb[0])};
+        std::ranges::transform(pixels, row.begin(), [&](const std::array<Float32, 4>& argb) {
+            return Rgba{toByte(argb[1]), toByte(argb[2]), toByte(argb[3]),
+                        holdsFacts(passId) ? UInt8(255) : toByte(argb[0])};
         });
         presentation.apply(row.data(), y, 0, width);
         writeRow(*target, row.data(), y, 0, width);
