@@ -387,6 +387,35 @@ TEST_F(LiveViewerTest, AStoredMaskLooksAsThePresentOne) {
     }
 }
 
+TEST_F(LiveViewerTest, AStoredImageOfAnotherSizeHasTheWholeBackgroundBehindIt) {
+    BaseMaterial* green = BaseMaterial::Alloc(materialType::standardMaterial);
+    BaseShader* color = BaseShader::Alloc(shaderType::colorShader);
+    color->SetParameter(colorShaderParam::color, Vector(0, 1, 0));
+    green->InsertShader(color);
+    green->SetParameter(standardParam::colorLink, BaseLink(color));
+    document->InsertMaterial(green);
+    BaseObject* background = BaseObject::Alloc(objectType::background);
+    static_cast<TextureTag*>(background->MakeTag(tagType::texture))->SetMaterial(green);
+    document->InsertObject(background);
+    liveSettings->setByName("DL", "alphachan", true, 1);
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    renderDlg->commandDispatch(viewerCommand::storeBuffer, BaseContainer());
+    BaseContainer& settings = *document->GetActiveRenderData()->GetDataInstance();
+    settings.SetFloat(renderDataParam::width, 40);
+    settings.SetFloat(renderDataParam::height, 30);
+    EventAdd();
+    ASSERT_TRUE(bench::waitUntil([] { return renderDlg->view.displayBitmap->GetBw() == 40; }));
+    bench::settle();
+    const AutoFree<BaseBitmap> stored(BaseBitmap::Alloc());
+    ASSERT_TRUE(showStoredImage(*imageManager->get(0), Lumora::renderPass::beauty, stored.get()));
+    for (const auto& [x, y] : {std::pair{2, 2}, {77, 2}, {77, 57}}) {
+        Int32 red = 0, green = 0, blue = 0;
+        stored->GetPixel(x, y, red, green, blue);
+        EXPECT_GT(green, 200) << x << "," << y;
+    }
+}
+
 TEST_F(LiveViewerTest, ARegionIsDrawnWithTheMouse) {
     sendScene();
     ASSERT_TRUE(waitForLevel());
