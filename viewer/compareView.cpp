@@ -16,8 +16,8 @@ void RenderView::centerCompare() {
 }
 
 BaseBitmap* RenderView::loadCompareImage(const RenderBuffer& buffer) {
-    const std::pair wanted(buffer.number, shownPass->id);
-    if (compareLoaded != wanted && showStoredImage(buffer, wanted.second, compareBitmap.get())) compareLoaded = wanted;
+    const StoredLook wanted{buffer.number, shownPass->id, shownPass->asAlpha, showsTransparency()};
+    if (compareLoaded != wanted && showStoredImage(buffer, wanted.passId, compareBitmap.get())) compareLoaded = wanted;
     return compareLoaded == wanted ? compareBitmap.get() : nullptr;
 }
 
@@ -80,7 +80,7 @@ void RenderView::drawPixelReadout(const Placement& place) {
     const Float scale = getZoom() / GetPixelRatio();
     const Int32 column = Int32(std::floor((hovered.x - place.left) / scale)),
                 row = Int32(std::floor((hovered.y - place.top) / scale));
-    const Bool isStored = viewerState.abCompareOn && compareLoaded.first != 0 &&
+    const Bool isStored = viewerState.abCompareOn && compareLoaded.buffer != 0 &&
                           imageManager->get(viewerState.selectedBufferIndex) &&
                           (compareHorizontal ? row >= Int32(compareSplit.y) : column >= Int32(compareSplit.x));
     const BaseBitmap& image = isStored ? *compareBitmap : *displayBitmap;

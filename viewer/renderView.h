@@ -123,8 +123,12 @@ private:
     RenderStats stats;
     BLPoint compareSplit{}; // image pixels
     AutoFree<BaseBitmap> compareBitmap{BaseBitmap::Alloc()};
-    std::pair<Int32, Int32> compareLoaded; // stored image and pass that it shows
-    Bool compareHorizontal = false;        // the stored image lies below the line, else right of it
+    struct StoredLook { // what compareBitmap shows, and how
+        Int32 buffer = 0, passId = 0;
+        Bool asAlpha = false, isCheckered = false;
+        bool operator==(const StoredLook&) const = default;
+    } compareLoaded;
+    Bool compareHorizontal = false; // the stored image lies below the line, else right of it
     Bool splitHovered = false;
     Bool readoutShown = false;
     BLPoint hovered{};

@@ -7,6 +7,7 @@
 #include "core/exportWish.h"
 #include "core/flags.h"
 #include "core/log.h"
+#include "core/messages.h"
 #include "core/nodes/parameter.h"
 #include "core/nodes/shaderLink.h"
 #include "core/objects/objectWalk.h"
@@ -16,6 +17,7 @@
 #include "materials/materialMaintenance.h"
 #include "platform/host/program/clock.h"
 #include "plugins/materials/materialFactory.h"
+#include "render/aovs/aovList.h"
 #include "tests/support/module.h"
 #include "tests/viewer/liveViewer.h"
 #include "viewer/exportStatus.h"
@@ -308,6 +310,14 @@ TEST_F(LiveViewerTest, StoredImagesAreComparedAndRemoved) {
     EXPECT_EQ(viewerState.selectedBufferIndex, -1);
 }
 
+static Int32 measureBrightness(RenderView& view, const std::string& file, Int32 x, Int32 y) {
+    AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
+    Int32 red = 0, green = 0, blue = 0;
+    EXPECT_TRUE(bench::savePicture(view, file) && picture->Init(Filename(file)) == imageResult::IMAGERESULT_OK);
+    picture->GetPixel(x, y, red, green, blue);
+    return red + green + blue;
+}
+
 // The stored image lies right of the split, at every zoom and size.
 TEST_F(LiveViewerTest, AStoredImageLiesBesideThePresentOne) {
     cube->SetRelScale({4, 4, 4}); // it fills the image
@@ -317,14 +327,7 @@ TEST_F(LiveViewerTest, AStoredImageLiesBesideThePresentOne) {
     ASSERT_TRUE(bench::waitUntil([] { return liveController->renderState == stateFinished; }));
     RenderView& view = renderDlg->view;
     const Int32 x = view.GetWidth() / 2, y = view.GetHeight() / 2;
-    const auto brightness = [&](Int32 at) {
-        const std::string file = home.path + "/view.png";
-        AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
-        Int32 red = 0, green = 0, blue = 0;
-        EXPECT_TRUE(bench::savePicture(view, file) && picture->Init(Filename(file)) == imageResult::IMAGERESULT_OK);
-        picture->GetPixel(at, y, red, green, blue);
-        return red + green + blue;
-    };
+    const auto brightness = [&](Int32 at) { return measureBrightness(view, home.path + "/view.png", at, y); };
     renderDlg->commandDispatch(viewerCommand::storeBuffer, BaseContainer());
     const Int32 stored = brightness(x + 8);
     cube->SetRelPos({10000, 0, 0});
@@ -341,6 +344,76 @@ TEST_F(LiveViewerTest, AStoredImageLiesBesideThePresentOne) {
     ASSERT_TRUE(bench::waitUntil([&] { return view.displayBitmap->GetBw() == 160; }));
     EXPECT_GT(std::abs(brightness(x - 8) - stored), 60);
     EXPECT_LT(std::abs(brightness(x + 8) - stored), 60);
+}
+
+TEST_F(LiveViewerTest, AStoredImageShowsItsOpacityWhenThePresentOneDoes) {
+    constexpr Int32 kColor = 4, kAlpha = 5, kWhite = 3 * 255;
+    cube->SetRelScale({4, 4, 4}); // it fills the image
+    EventAdd();
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    renderDlg->commandDispatch(viewerCommand::storeBuffer, BaseContainer());
+    const auto brightness = [&] {
+        RenderView& view = renderDlg->view;
+        return measureBrightness(view, home.path + "/view.png", view.GetWidth() / 2 + 8, view.GetHeight() / 2);
+    };
+    const Int32 color = brightness();
+    ASSERT_LT(color, kWhite);
+    const auto becomes = [&](Int32 wanted) { return bench::waitUntil([&] { return brightness() == wanted; }); };
+    SpecialEventAdd(privateMessage::renderMode, kAlpha);
+    EXPECT_TRUE(becomes(kWhite));
+    SpecialEventAdd(privateMessage::renderMode, kColor);
+    EXPECT_TRUE(becomes(color));
+}
+
+// The fourth number of a mask is no opacity.
+TEST_F(LiveViewerTest, AStoredMaskLooksAsThePresentOne) {
+    constexpr Int32 kRenderPasses = 3280;
+    BaseVideoPost* videoPost = BaseVideoPost::Alloc(pluginId::VPrenderer);
+    document->GetActiveRenderData()->InsertVideoPost(videoPost);
+    videoPost->SetParameter(kRenderPasses, true);
+    addRenderAov(videoPost, Lumora::NodeType::cryptomatteAov);
+    sendScene();
+    setDisplayPass(Lumora::renderPass::cryptoMaterialNode, Lumora::Pin::none);
+    const AutoFree<BaseBitmap> present(BaseBitmap::Alloc()), stored(BaseBitmap::Alloc());
+    ASSERT_TRUE(waitForLevel() && copyRenderToBitmap(present.get()));
+    renderDlg->commandDispatch(viewerCommand::storeBuffer, BaseContainer());
+    ASSERT_TRUE(showStoredImage(*imageManager->get(0), Lumora::renderPass::cryptoMaterialNode, stored.get()));
+    for (Int32 x = 0; x < present->GetBw(); ++x) {
+        Int32 here[3], there[3];
+        present->GetPixel(x, 30, here[0], here[1], here[2]);
+        stored->GetPixel(x, 30, there[0], there[1], there[2]);
+        EXPECT_TRUE(std::ranges::equal(here, there)) << x << ": " << here[0] << " " << there[0];
+    }
+}
+
+TEST_F(LiveViewerTest, AStoredImageOfAnotherSizeHasTheWholeBackgroundBehindIt) {
+    BaseMaterial* green = BaseMaterial::Alloc(materialType::standardMaterial);
+    BaseShader* color = BaseShader::Alloc(shaderType::colorShader);
+    color->SetParameter(colorShaderParam::color, Vector(0, 1, 0));
+    green->InsertShader(color);
+    green->SetParameter(standardParam::colorLink, BaseLink(color));
+    document->InsertMaterial(green);
+    BaseObject* background = BaseObject::Alloc(objectType::background);
+    static_cast<TextureTag*>(background->MakeTag(tagType::texture))->SetMaterial(green);
+    document->InsertObject(background);
+    liveSettings->setByName("DL", "alphachan", true, 1);
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    renderDlg->commandDispatch(viewerCommand::storeBuffer, BaseContainer());
+    BaseContainer& settings = *document->GetActiveRenderData()->GetDataInstance();
+    settings.SetFloat(renderDataParam::width, 40);
+    settings.SetFloat(renderDataParam::height, 30);
+    EventAdd();
+    ASSERT_TRUE(bench::waitUntil([] { return renderDlg->view.displayBitmap->GetBw() == 40; }));
+    bench::settle();
+    const AutoFree<BaseBitmap> stored(BaseBitmap::Alloc());
+    ASSERT_TRUE(showStoredImage(*imageManager->get(0), Lumora::renderPass::beauty, stored.get()));
+    for (const auto& [x, y] : {std::pair{2, 2}, {77, 2}, {77, 57}}) {
+        Int32 red = 0, green = 0, blue = 0;
+        stored->GetPixel(x, y, red, green, blue);
+        EXPECT_GT(green, 200) << x << "," << y;
+    }
 }
 
 TEST_F(LiveViewerTest, ARegionIsDrawnWithTheMouse) {

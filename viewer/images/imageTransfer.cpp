@@ -107,16 +107,27 @@ void writeRow(BaseBitmap& bitmap, const Rgba* row, Int32 y, Int32 from, Int32 to
 
 // ---- Background and foreground
 
-void layUnder(const ImageObject& image, const PictureForm& form, Int32 top, Rgba* row, Int32 y, Int32 from, Int32 to) {
-    const BaseBitmap* bitmap = image.getBitmap();
-    if (y < top || y >= top + bitmap->GetBh()) return;
+// A picture of the scene that covers the image between its bars. A stored image may have another size than the one that
+// the picture was drawn for.
+struct Cover {
+    const BaseBitmap* bitmap = nullptr; // null: there is none
+    Int32 top = 0, width = 0, height = 0;
+
+    Bool isAt(Int32 y) const { return bitmap && y >= top && y < top + height; }
+    Int32 column(Int32 x) const { return Int32(Int64(x) * bitmap->GetBw() / width); }
+    Int32 line(Int32 y) const { return Int32(Int64(y - top) * bitmap->GetBh() / height); }
+};
+
+void layUnder(const Cover& picture, const PictureForm& form, Rgba* row, Int32 y, Int32 from, Int32 to) {
+    if (!picture.isAt(y)) return;
+    const Int32 line = picture.line(y);
     const auto read = [&](const auto& bytes) {
         return ColorPixel{bytes[0] / 255.0F, bytes[1] / 255.0F, bytes[2] / 255.0F, 1};
     };
     for (Int32 x = from; x < to; ++x) {
         if (row[x][3] == 255) continue;
         std::array<Int32, 3> color{};
-        bitmap->GetPixel(x, y - top, color[0], color[1], color[2]);
+        picture.bitmap->GetPixel(picture.column(x), line, color[0], color[1], color[2]);
         ColorPixel pixel = read(row[x]);
         pixel[3] = Float32(row[x][3]) / 255;
         layOnBackdrop(pixel, read(color), form);
@@ -124,15 +135,16 @@ void layUnder(const ImageObject& image, const PictureForm& form, Int32 top, Rgba
     }
 }
 
-void layOver(const ImageObject& image, Int32 top, Rgba* row, Int32 y, Int32 from, Int32 to) {
-    const BaseBitmap* bitmap = image.getBitmap();
-    if (y < top || y >= top + bitmap->GetBh()) return;
-    const BaseBitmap* alpha = bitmap->GetFirstAlpha();
+void layOver(const Cover& picture, Rgba* row, Int32 y, Int32 from, Int32 to) {
+    if (!picture.isAt(y)) return;
+    const Int32 line = picture.line(y);
+    const BaseBitmap* alpha = picture.bitmap->GetFirstAlpha();
     for (Int32 x = from; x < to; ++x) {
         std::array<Int32, 3> color{};
         Int32 opacity = 255;
-        bitmap->GetPixel(x, y - top, color[0], color[1], color[2]);
-        if (alpha) bitmap->GetAlphaPixel(alpha, x, y - top, opacity);
+        const Int32 column = picture.column(x);
+        picture.bitmap->GetPixel(column, line, color[0], color[1], color[2]);
+        if (alpha) picture.bitmap->GetAlphaPixel(alpha, column, line, opacity);
         const Float part = opacity / 255.0;
         blend(row[x], color, part);
         row[x][3] = UInt8(row[x][3] * (1 - part) + 255 * part);
@@ -157,30 +169,28 @@ Bool canShow(const EngineClaim& claim) {
            ApiRenderEngine::getRenderImageChangeLevel() >= liveController->expectedLevel;
 }
 
-Bool showsTransparency() {
-    return liveSettings->Ci.kernelAlphaChannel && pluginPrefs->alphaChannel != 0;
-}
-
 // What is laid under and over an image of the engine, and how its see-through parts look.
 class Presentation {
 public:
-    Presentation(Int32 passId, Int32 width, Int32 height)
-        : showsAlpha(shownPass->asAlpha), isCheckered(!showsAlpha && (passId >= 1000 || showsTransparency())),
-          top(regions->frameBarsHeight / 2) {
+    Presentation(Int32 passId, Int32 width, Int32 height, Bool isPresent)
+        : showsAlpha(shownPass->asAlpha), isCheckered(!showsAlpha && (passId >= 1000 || showsTransparency())) {
+        const Int32 bars = regions->frameBarsHeight;
         if (passId != Lumora::renderPass::beauty || showsAlpha) return;
-        const auto find = [&](ImageObject& object) -> const ImageObject* {
-            if (!object.hasPicture()) return nullptr;
-            object.targetWidth = width;
-            object.targetHeight = height - regions->frameBarsHeight;
-            if (object.isUpdated(getRenderedDocument())) pendingUpdateFlags |= updateOfLights;
-            return &object;
+        const auto find = [&](ImageObject& object) -> Cover {
+            if (!object.hasPicture()) return {};
+            if (isPresent) {
+                object.targetWidth = width;
+                object.targetHeight = height - bars;
+                if (object.isUpdated(getRenderedDocument())) pendingUpdateFlags |= updateOfLights;
+            }
+            return {object.getBitmap(), bars / 2, width, height - bars};
         };
         background = find(*backgroundImage);
         foreground = find(*foregroundImage);
     }
     void apply(Rgba* row, Int32 y, Int32 from, Int32 to) const {
-        if (background) layUnder(*background, form, top, row, y, from, to);
-        if (foreground) layOver(*foreground, top, row, y, from, to);
+        layUnder(background, form, row, y, from, to);
+        layOver(foreground, row, y, from, to);
         if (showsAlpha)
             for (Int32 x = from; x < to; ++x) row[x].fill(row[x][3]);
         if (isCheckered) showTransparency(row, y, from, to);
@@ -188,9 +198,8 @@ public:
 
 private:
     Bool showsAlpha, isCheckered;
-    Int32 top;
     const PictureForm form = describePicture(getViewerForm().colorSpace.named, getViewerForm().alphaType);
-    const ImageObject *background = nullptr, *foreground = nullptr;
+    Cover background, foreground;
 };
 
 } // namespace
@@ -209,6 +218,10 @@ RenderBuffer::Request getViewerForm() {
     else
         form.bufferType = form.colorSpace.named = Lumora::namedColorSpace::sRgb;
     return form;
+}
+
+Bool showsTransparency() {
+    return liveSettings->Ci.kernelAlphaChannel && pluginPrefs->alphaChannel != 0;
 }
 
 void setDisplayPass(Int32 passId, Lumora::Pin pin) {
@@ -256,7 +269,7 @@ Bool copyRenderToBitmap(BaseBitmap* target, const ImagePart& part) {
     const Int32 x0 = isNew ? 0 : std::max(part.fromX, 0), x1 = isNew ? width : std::min(part.toX, width),
                 y0 = isNew ? 0 : std::max(part.fromY, 0), y1 = isNew ? height : std::min(part.toY, height);
 
-    const Presentation presentation(image->passId, width, height);
+    const Presentation presentation(image->passId, width, height, true);
     const PixelReader reader(*image, *layout);
     ParallelFor(y0, y1 - 1, [&](Int32 y) {
         std::vector<Rgba> row(std::size_t(width), Rgba{});
@@ -329,13 +342,14 @@ Bool showStoredImage(const RenderBuffer& buffer, Int32 passId, BaseBitmap* targe
     if (!layer) return false;
     const Int32 width = layer->GetBw(), height = layer->GetBh();
     if (target->Init(width, height, 32) != imageResult::IMAGERESULT_OK) return false;
-    const Presentation presentation(passId, width, height);
+    const Presentation presentation(passId, width, height, false);
     std::vector<std::array<Float32, 4>> pixels(std::size_t(width), std::array<Float32, 4>{});
     std::vector<Rgba> row(std::size_t(width), Rgba{});
     for (Int32 y = 0; y < height; ++y) {
         layer->GetPixelCnt(0, y, width, pixels.data(), sizeof(pixels[0]), colorMode::ARGBFloat);
-        std::ranges::transform(pixels, row.begin(), [](const std::array<Float32, 4>& argb) {
-            return Rgba{toByte(argb[1]), toByte(argb[2]), toByte(argb[3]), toByte(argb[0])};
+        std::ranges::transform(pixels, row.begin(), [&](const std::array<Float32, 4>& argb) {
+            return Rgba{toByte(argb[1]), toByte(argb[2]), toByte(argb[3]),
+                        holdsFacts(passId) ? UInt8(255) : toByte(argb[0])};
         });
         presentation.apply(row.data(), y, 0, width);
         writeRow(*target, row.data(), y, 0, width);

@@ -33,6 +33,7 @@ extern std::atomic<ExternalCallback> imageCallback;
 Bool copyRenderToBitmap(BaseBitmap* target, const ImagePart& part = {});
 Bool copyRenderToViewport(BaseBitmap* target);
 Bool sendImageToCallback();
+Bool showsTransparency();                           // of the beauty, over squares
 void setDisplayPass(Int32 passId, Lumora::Pin pin); // while the engine is lent: of the next start
 void applyDisplayPass();
 Int32 getPremultipliedAlphaType();
