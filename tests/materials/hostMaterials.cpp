@@ -116,6 +116,17 @@ TEST_F(HostLooks, ColorsAreTheSameOnEveryWay) {
     }
 }
 
+TEST_F(HostLooks, BakedShadersFollowTheLinearWorkflow) {
+    const Vector color(0.1, 0.5, 0.9), linear = TransformColor(color, colorCode::srgbToLinear);
+    BaseShader* wrapper = addShader(shaderType::textureShader1011111);
+    set(wrapper, textureShader1011111Param::inputLink, makeColor(color));
+    for (const Int32 workflow : {0, 1, 0}) {
+        document->GetDataInstance()->SetInt32(documentParam::linearWorkflow, workflow);
+        manager.readDocument();
+        expectColor(draw(translate(wrapper)).at(0), workflow ? color : linear);
+    }
+}
+
 // A shader without a translation shows the same as the one that it passes on, and follows its edits.
 TEST_F(HostLooks, BakedShadersFollowTheirInputs) {
     BaseShader* color = makeColor({0.8, 0.4, 0.2});
