@@ -253,6 +253,26 @@ TEST_F(HostLooks, BakedImagesHaveTheSizeThatWasAskedFor) {
     EXPECT_EQ(sizeOf(0, 20000), 128);
 }
 
+// Its detail is that of the displacement, also when the colour shows the same shader.
+TEST_F(HostLooks, BakedReliefsKeepTheirDetail) {
+    BaseShader* wrapper = addShader(shaderType::textureShader1011111);
+    set(wrapper, textureShader1011111Param::inputLink, addShader(shaderType::noiseShader));
+    BaseShader* relief = addShader(pluginId::LumoraDisplacement);
+    set(relief, nodes::displacement::texture, wrapper);
+    set(relief, nodes::displacement::detail, 9);
+    set(material, 2580, relief);
+    set(material, 2517, wrapper);
+    const auto sizeOn = [](const ApiNode* node, Pin pin) {
+        const ApiNode* picture = node ? node->connectedNode(pin) : nullptr;
+        return picture ? picture->getInt2(Lumora::Attribute::pixelSize).x : 0;
+    };
+    checkAndUpdate(manager);
+    MatRecord& sent = *manager.findRecord(material);
+    EXPECT_EQ(sizeOn(sent.apiMat, Pin::diffuse), 128);
+    EXPECT_EQ(sizeOn(sent.apiMat->connectedNode(Pin::displacement), Pin::texture), 512);
+    EXPECT_EQ(countChanges([&] { manager.convertMat(material, sent); }), 0U);
+}
+
 TEST_F(HostLooks, FusionsMixTheirShaders) {
     BaseShader* fusion = addShader(shaderType::fusionShader);
     set(fusion, fusionShaderParam::baseLink, makeColor({1, 0, 0}));
