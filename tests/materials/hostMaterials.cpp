@@ -206,25 +206,27 @@ TEST_F(HostLooks, BackgroundsShowAnyShader) {
 // Textures that only the engine can compute show in the host's shaders too.
 TEST_F(HostLooks, BakedShadersShowTheModulesTexturesInThem) {
     engineStarted = true;
-    document->GetDataInstance()->SetInt32(documentParam::linearWorkflow, 1);
-    manager.readDocument();
     constexpr Int32 kOslCode = 1901;
     for (const Int32 type : {pluginId::ChecksMixTexture, pluginId::NoiseTexture, pluginId::OslTexture}) {
-        SCOPED_TRACE(type);
         BaseShader* texture = addShader(type);
         if (type == pluginId::OslTexture)
             set(texture, kOslCode, String("shader s(output color out = 0) { out = color(u, v, 0); }"));
         BaseShader* wrapper = addShader(shaderType::textureShader1011111);
         set(wrapper, textureShader1011111Param::inputLink, texture);
         set(wrapper, nodeEntry::bakeMode, 256);
-        const Picture direct = draw(translate(texture)), baked = draw(translate(wrapper));
-        Float difference = 0, spread = 0;
-        for (std::size_t i = 0; i < direct.pixels.size(); ++i) {
-            difference += std::abs(direct.pixels[i] - baked.pixels[i]) / Float(direct.pixels.size());
-            if (i >= 4) spread = std::max(spread, Float(std::abs(direct.pixels[i] - direct.pixels[i % 4])));
+        for (const Int32 workflow : {1, 0}) {
+            SCOPED_TRACE(std::to_string(type) + " " + std::to_string(workflow));
+            document->GetDataInstance()->SetInt32(documentParam::linearWorkflow, workflow);
+            manager.readDocument();
+            const Picture direct = draw(translate(texture)), baked = draw(translate(wrapper));
+            Float difference = 0, spread = 0;
+            for (std::size_t i = 0; i < direct.pixels.size(); ++i) {
+                difference += std::abs(direct.pixels[i] - baked.pixels[i]) / Float(direct.pixels.size());
+                if (i >= 4) spread = std::max(spread, Float(std::abs(direct.pixels[i] - direct.pixels[i % 4])));
+            }
+            EXPECT_GT(spread, 0.3);
+            EXPECT_LT(difference, 0.03);
         }
-        EXPECT_GT(spread, 0.3);
-        EXPECT_LT(difference, 0.03);
     }
     engineStarted = false;
 }
