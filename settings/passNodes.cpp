@@ -75,6 +75,14 @@ std::vector<Int32> passesUsedBy(ApiNode& outputs) {
     return ids;
 }
 
+// What an output shows of the document: the meaning of its colours, and the frame of a sequence.
+UInt64 sumDocument(const BaseDocument* document, const MatRecord& record) {
+    ChangeSum sum;
+    sum.add(getDocLinearWorkflow(document));
+    if (document && record.flags & MatRecord::animatedImage) sum.add(document->GetTime().GetFrame(document->GetFps()));
+    return sum;
+}
+
 } // namespace
 
 RenderPassEntry* Settings::findPass(Int32 renderPassId) {
@@ -88,7 +96,7 @@ void Settings::applyRenderAovs() {
     RenderData* renderData = doc ? doc->GetActiveRenderData() : nullptr;
     ApiNode* target = getRenderTarget();
     if (!renderData || !target) return;
-    matMngr->setDocument(doc); // which says how colours are meant
+    if (matMngr->document != doc) matMngr->setDocument(doc);
     for (BaseVideoPost* post = renderData->GetFirstVideoPost(); post; post = post->GetNext()) {
         if (post->GetType() != pluginId::VPrenderer) continue;
         const Int32 count =
@@ -112,10 +120,14 @@ Bool Settings::applyAovInput(ApiNode& outputs, Int32 index, BaseVideoPost* post)
         static_cast<BaseShader*>(getPrmLinkOfType(post, videoPostParam::firstAovInput + index, baseType::shader));
     MatRecord& record = aovInputRecords[index];
     const Int64 changes = countChanges(shader);
-    if (record.dirtySum == changes) return false;
+    if (record.dirtySum == changes && (!shader || record.linkedSum == sumDocument(doc, record))) return false;
     record.resetUsed();
-    connectIfNew(outputs, index, shader ? convertLumoraNodes(*matMngr, nullptr, Pin::none, shader, &record) : nullptr);
+    record.flags = 0;
+    MatManager manager; // the materials' own learns later what has changed in the document
+    manager.setDocument(doc);
+    connectIfNew(outputs, index, shader ? convertLumoraNodes(manager, nullptr, Pin::none, shader, &record) : nullptr);
     record.dirtySum = changes;
+    record.linkedSum = sumDocument(doc, record);
     record.purgeUnused();
     return true;
 }
@@ -137,7 +149,11 @@ Bool Settings::forcePasses(ApiNode& outputs, Int32 inputCount, Bool changed) {
 // ---- Passes and the render layer
 
 void Settings::followVideoPost() {
-    if (countChanges(findRenderVideoPost(doc)) == videoPostChanges) return;
+    const BaseVideoPost* post = findRenderVideoPost(doc);
+    const Bool areCurrent = !post || std::ranges::all_of(aovInputRecords, [&](const MatRecord& record) {
+        return record.dirtySum == -1 || record.linkedSum == sumDocument(doc, record);
+    });
+    if (areCurrent && countChanges(post) == videoPostChanges) return;
     readPasses();
     applyRenderAovs();
     applyRenderPasses(true);

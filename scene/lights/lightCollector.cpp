@@ -8,6 +8,7 @@
 #include "core/log.h"
 #include "core/nodes/parameter.h"
 #include "core/numberText.h"
+#include "core/objects/document.h"
 #include "core/objects/objectSettings.h"
 #include "core/updates.h"
 #include "materials/matManager.h"
@@ -30,7 +31,8 @@ Kept<LightCollector> lightCollector;
 struct LightSource {
     Int32 objectChanges = -1, tagChanges = -1;
     Matrix place;
-    BaseTime time; // of moving images
+    Int32 linearWorkflow = 0; // of the document
+    BaseTime time;            // of moving images
     friend Bool operator==(const LightSource&, const LightSource&) = default;
 };
 
@@ -337,7 +339,8 @@ LightSource readSource(const LightRecord& record, const BaseDocument& document) 
     const BaseTag* tag = getLightTag(*record.object);
     LightSource source{.objectChanges = record.object->GetDirty(dirty::dirtyAll),
                        .tagChanges = tag ? tag->GetHDirty(dirty::dirtyAll) : -1,
-                       .place = record.object->GetMg()};
+                       .place = record.object->GetMg(),
+                       .linearWorkflow = getDocLinearWorkflow(&document)};
     if (record.material.flags & MatRecord::animatedImage) source.time = document.GetTime();
     return source;
 }

@@ -655,6 +655,49 @@ TEST_F(EditsTest, TheLinearWorkflowOfTheDocumentCountsAtOnce) {
     }
 }
 
+// Nobody edits them then either.
+TEST_F(EditsTest, OutputsFollowTheColorsAndTheTimeOfTheDocument) {
+    enum : Int32 { image = 5, lightMixer = 11 };
+    constexpr Int32 kKind = 1900, kSunColor = 1701, kFile = 1100, kLastFrame = 2001, kSunPin = 3;
+    BaseVideoPost* const videoPost = addRenderer(document);
+    videoPost->SetParameter(videoPostParam::aovInputCount, 2);
+    for (const Int32 kind : {image, lightMixer}) {
+        BaseShader* const output = BaseShader::Alloc(pluginId::AOVNode);
+        videoPost->InsertShader(output);
+        output->SetParameter(kKind, kind);
+        output->SetParameter(kSunColor, Vector(0.5));
+        output->SetParameter(kFile, String(home.path + "/sky_0.png"));
+        output->SetParameter(kLastFrame, 3);
+        videoPost->SetParameter(videoPostParam::firstAovInput + (kind == image ? 0 : 1), GeData(BaseLink(output)));
+    }
+    const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
+    picture->Init(1, 1);
+    for (const char* name : {"/sky_0.png", "/sky_2.png"})
+        picture->Save(Filename(home.path + name), fileFormat::FILTER_PNG, nullptr, 0);
+    startInViewer();
+    const auto output = [](Int32 input) {
+        const Lumora::ApiNode* all = engineContent->renderTarget->inputNode(Lumora::Pin::aovOutputGroup);
+        return all ? all->connectedNodeIx(input) : nullptr;
+    };
+    ASSERT_TRUE(output(0) && output(1));
+    for (const Int32 frame : {0, 2}) {
+        document->SetTime(BaseTime(frame, document->GetFps()));
+        edited();
+        const String expected = home.path + "/sky_" + std::to_string(frame) + ".png";
+        EXPECT_TRUE(bench::waitUntil(
+            [&] { return String(output(0)->getString(Lumora::Attribute::fileName)) == expected; }, 3000))
+            << output(0)->getString(Lumora::Attribute::fileName);
+    }
+    for (const Int32 isLinear : {1, 0}) {
+        document->SetParameter(documentParam::linearWorkflow, isLinear);
+        edited();
+        const Float32 expected = isLinear ? 0.5F : 0.214F;
+        EXPECT_TRUE(
+            bench::waitUntil([&] { return std::abs(output(1)->getPinFloat3Ix(kSunPin).x - expected) < 0.01F; }, 3000))
+            << isLinear;
+    }
+}
+
 // The host counts none of these as a change of an object.
 TEST_F(EditsTest, UnitAndHiddenObjectsAreFollowed) {
     startInViewer();

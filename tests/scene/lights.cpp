@@ -207,6 +207,24 @@ TEST_F(Lights, TakeTheirLookFromTagOrHost) {
     EXPECT_EQ(quad->connectedNode(Pin::objectLayer)->getPinBool(Pin::cameraVisibility), false);
 }
 
+TEST_F(Lights, TexturesFollowTheLinearWorkflow) {
+    BaseObject* light = addLight(lightType::area, true);
+    BaseTag* tag = light->GetTag(pluginId::LumoraLightTag);
+    BaseShader* texture = BaseShader::Alloc(shaderType::colorShader);
+    tag->InsertShader(texture);
+    set(texture, colorShaderParam::color, Vector(0.5));
+    set(tag, 1155, BaseLink(texture));
+    set(tag, 1159, 1); // emission by texture
+    send();
+    for (const Int32 isLinear : {1, 0}) {
+        set(document, documentParam::linearWorkflow, isLinear);
+        look();
+        const ApiNode* color = only(NodeType::textureEmission)->connectedNode(Pin::emissionTexture);
+        ASSERT_TRUE(color);
+        EXPECT_NEAR(color->getFloat3(Attribute::value).x, isLinear ? 0.5 : 0.214, 0.01);
+    }
+}
+
 TEST_F(Lights, HaveTheConeOfTheHost) {
     BaseObject* light = addLight(lightType::spot, true);
     set(light, lightParam::outerAngle, 40.0);
