@@ -10,6 +10,7 @@
 #include "core/objects/document.h"
 #include "core/waiting.h"
 #include "materials/matManager.h"
+#include "materials/toEngine/shaderBaking.h"
 #include "materials/toEngine/shaderTranslation.h"
 #include "res/description/VPrenderer.h"
 #include "settings/enginePins.h"
@@ -119,7 +120,7 @@ Bool Settings::applyAovInput(ApiNode& outputs, Int32 index, BaseVideoPost* post)
     auto* shader =
         static_cast<BaseShader*>(getPrmLinkOfType(post, videoPostParam::firstAovInput + index, baseType::shader));
     MatRecord& record = aovInputRecords[index];
-    const Int64 changes = countChanges(shader);
+    const Int64 changes = shader ? Int64(sumChanges(shader)) : -1;
     if (record.dirtySum == changes && (!shader || record.linkedSum == sumDocument(doc, record))) return false;
     record.resetUsed();
     record.flags = 0;

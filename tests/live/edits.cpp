@@ -7,6 +7,7 @@
 #include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/nodes/shaderLink.h"
+#include "core/nodes/shaderOwner.h"
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
 #include "materials/matManager.h"
@@ -696,6 +697,33 @@ TEST_F(EditsTest, OutputsFollowTheColorsAndTheTimeOfTheDocument) {
             bench::waitUntil([&] { return std::abs(output(1)->getPinFloat3Ix(kSunPin).x - expected) < 0.01F; }, 3000))
             << isLinear;
     }
+}
+
+// Boxes of the node editor lie side by side below the video post.
+TEST_F(EditsTest, OutputsFollowEditsOfTheirInputs) {
+    enum : Int32 { color = 6, clamp = 8 };
+    constexpr Int32 kKind = 1900, kColor = 1803, kInput = 1830;
+    BaseVideoPost* const videoPost = addRenderer(document);
+    BaseShader *const output = BaseShader::Alloc(pluginId::AOVNode), *const input =
+                                                                         BaseShader::Alloc(pluginId::AOVNode);
+    for (BaseShader* each : {output, input}) {
+        insertShader(videoPost, each);
+        each->SetParameter(kKind, each == output ? clamp : color);
+    }
+    videoPost->SetParameter(videoPostParam::aovInputCount, 1);
+    connectShader(videoPost, videoPostParam::firstAovInput, output);
+    connectShader(output, kInput, input);
+    startInViewer();
+    input->SetParameter(kColor, Vector(0.75));
+    edited();
+    EXPECT_TRUE(bench::waitUntil(
+        [] {
+            const Lumora::ApiNode* all = engineContent->renderTarget->inputNode(Lumora::Pin::aovOutputGroup);
+            const Lumora::ApiNode* shown = all ? all->connectedNodeIx(0) : nullptr;
+            const Lumora::ApiNode* below = shown ? shown->connectedNode(Lumora::Pin::input) : nullptr;
+            return below && below->getPinFloat3Ix(0).x == 0.75F;
+        },
+        3000));
 }
 
 // The host counts none of these as a change of an object.
