@@ -68,13 +68,14 @@ NodeCacheEntry& MatRecord::addNode(BaseList2D* shader, Int32 slot, ApiItem* item
     entry.item = item;
     entry.shader = shader;
     entry.slot = slot;
+    entry.displaces = running.displaces;
     return entry;
 }
 
 NodeCacheEntry* MatRecord::findNode(NodeType type, const BaseList2D* shader, Int32 slot) {
     for (NodeCacheEntry& entry : nodes) {
         if (!entry.item) return nullptr;
-        if (entry.shader != shader || (slot && entry.slot != slot)) continue;
+        if (entry.shader != shader || entry.displaces != running.displaces || (slot && entry.slot != slot)) continue;
         const ApiNode* node = entry.item->toNode();
         if (!node || !isItemInGraph(graph, node) || (type != NodeType::anyType && node->type() != type)) return nullptr;
         entry.used = true;

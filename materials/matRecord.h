@@ -11,6 +11,7 @@ struct NodeCacheEntry {
     Lumora::ApiItem* item = nullptr;
     LinkTo<BaseList2D> shader; // or the material itself
     Int32 slot = 0;            // tells several nodes of one shader apart
+    Bool displaces = false;    // moves the surface: has nodes of its own, whose pictures may be finer
     UInt64 shaderChanges = 0;  // that a picture was made from
     Bool used = false;         // by the present conversion
     Bool translated = false;   // so far in the present conversion: it need not be done twice

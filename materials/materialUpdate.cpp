@@ -17,6 +17,7 @@
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
 #include "materials/moGraphCache.h"
+#include "materials/osl/osl.h"
 #include "materials/toEngine/shaderBaking.h"
 
 #include <algorithm>
@@ -253,6 +254,39 @@ void convertAgain(MatManager& manager, MatRecord& record, BaseMaterial* material
     manager.updateChecksum(*material, record);
 }
 
+// A shader wants its file read again. The first material that is converted with it ends the wish, and others show the
+// file too.
+struct FileRequest {
+    BaseList2D* shader;
+    Int32 parameter;
+};
+
+std::vector<FileRequest> findFileRequests(const MatManager& manager) {
+    constexpr std::pair<Int32, Int32> kRequests[] = {{pluginId::ImageTexture, nodes::imageTexture::reload},
+                                                     {pluginId::ImageTiles, nodes::imageTexture::reload},
+                                                     {pluginId::InstanceColor, nodes::imageTexture::reload},
+                                                     {pluginId::OslTexture, oslSlot::compileRequest}};
+    std::vector<FileRequest> requests;
+    for (const auto& record : manager.records)
+        for (const NodeCacheEntry& entry : record->nodes) {
+            BaseList2D* const shader = entry.shader;
+            for (const auto& [type, parameter] : kRequests)
+                if (shader && shader->GetType() == type && getPrmBool(shader, parameter, false))
+                    requests.push_back({shader, parameter});
+        }
+    return requests;
+}
+
+Bool renewFileRequests(const std::vector<FileRequest>& requests, const MatRecord& record) {
+    Bool renewed = false;
+    for (const auto& [shader, parameter] : requests) {
+        if (std::ranges::none_of(record.nodes, [=](auto& entry) { return entry.shader == shader; })) continue;
+        shader->GetDataInstance()->SetBool(parameter, true);
+        renewed = true;
+    }
+    return renewed;
+}
+
 void removeRecord(MatManager& manager, std::size_t index) {
     MatRecord& record = *manager.records[index];
     if (record.graph && isItemInGraph(nullptr, record.graph))
@@ -284,6 +318,7 @@ Bool checkAndUpdate(MatManager& manager, Float64 longest) {
     queueNewMaterials(manager);
     addQueuedMaterials(manager);
 
+    const std::vector<FileRequest> requests = findFileRequests(manager);
     Bool converted = false;
     for (std::size_t i = 0; i < manager.records.size();) {
         MatRecord& record = *manager.records[i];
@@ -297,7 +332,7 @@ Bool checkAndUpdate(MatManager& manager, Float64 longest) {
             ++i;
             continue;
         }
-        if (hasChanged(manager, record, material)) {
+        if (renewFileRequests(requests, record) || hasChanged(manager, record, material)) {
             convertAgain(manager, record, material);
             converted = true;
         }

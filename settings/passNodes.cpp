@@ -10,6 +10,7 @@
 #include "core/objects/document.h"
 #include "core/waiting.h"
 #include "materials/matManager.h"
+#include "materials/toEngine/shaderBaking.h"
 #include "materials/toEngine/shaderTranslation.h"
 #include "res/description/VPrenderer.h"
 #include "settings/enginePins.h"
@@ -75,6 +76,14 @@ std::vector<Int32> passesUsedBy(ApiNode& outputs) {
     return ids;
 }
 
+// What an output shows of the document: the meaning of its colours, and the frame of a sequence.
+UInt64 sumDocument(const BaseDocument* document, const MatRecord& record) {
+    ChangeSum sum;
+    sum.add(getDocLinearWorkflow(document));
+    if (document && record.flags & MatRecord::animatedImage) sum.add(document->GetTime().GetFrame(document->GetFps()));
+    return sum;
+}
+
 } // namespace
 
 RenderPassEntry* Settings::findPass(Int32 renderPassId) {
@@ -86,7 +95,7 @@ RenderPassEntry* Settings::findPass(Int32 renderPassId) {
 
 void Settings::applyRenderAovs() {
     if (!doc || !getRenderTarget()) return;
-    matMngr->setDocument(doc);                            // which says how colours are meant
+    if (matMngr->document != doc) matMngr->setDocument(doc);
     BaseVideoPost* const post = findRenderVideoPost(doc); // without one there are no outputs
     const Int32 count = std::clamp(getPrmInt(post, videoPostParam::aovInputCount, 0), 0, Int32(aovInputRecords.size()));
     if (count == 0 && aovGroupCount == 0) return;
@@ -106,11 +115,15 @@ Bool Settings::applyAovInput(ApiNode& outputs, Int32 index, BaseVideoPost* post)
     auto* shader =
         static_cast<BaseShader*>(getPrmLinkOfType(post, videoPostParam::firstAovInput + index, baseType::shader));
     MatRecord& record = aovInputRecords[index];
-    const Int64 changes = countChanges(shader);
-    if (record.dirtySum == changes) return false;
+    const Int64 changes = shader ? Int64(sumChanges(shader)) : -1;
+    if (record.dirtySum == changes && (!shader || record.linkedSum == sumDocument(doc, record))) return false;
     record.resetUsed();
-    connectIfNew(outputs, index, shader ? convertLumoraNodes(*matMngr, nullptr, Pin::none, shader, &record) : nullptr);
+    record.flags = 0;
+    MatManager manager; // the materials' own learns later what has changed in the document
+    manager.setDocument(doc);
+    connectIfNew(outputs, index, shader ? convertLumoraNodes(manager, nullptr, Pin::none, shader, &record) : nullptr);
     record.dirtySum = changes;
+    record.linkedSum = sumDocument(doc, record);
     record.purgeUnused();
     return true;
 }
@@ -132,7 +145,11 @@ Bool Settings::forcePasses(ApiNode& outputs, Int32 inputCount, Bool changed) {
 // ---- Passes and the render layer
 
 void Settings::followVideoPost() {
-    if (countChanges(findRenderVideoPost(doc)) == videoPostChanges) return;
+    const BaseVideoPost* post = findRenderVideoPost(doc);
+    const Bool areCurrent = !post || std::ranges::all_of(aovInputRecords, [&](const MatRecord& record) {
+        return record.dirtySum == -1 || record.linkedSum == sumDocument(doc, record);
+    });
+    if (areCurrent && countChanges(post) == videoPostChanges) return;
     readPasses();
     applyRenderAovs();
     applyRenderPasses(true);

@@ -312,7 +312,9 @@ ApiNode* bakeUnknownShader(const ShaderCall& call) {
     NodeCacheEntry* entry = node ? call.record.findEntryByItem(node) : nullptr;
     if (!entry) return nullptr;
     const Int32 edge = getEdge(call);
-    const UInt64 changes = sumChanges(call.shader);
+    ChangeSum changes;
+    changes.add(sumChanges(call.shader));
+    changes.add(call.manager.linearWorkflow);
     const Bool inFloats = call.record.running.displaces ? rndTexHdrDisp : rndTexHdr;
     const Int32 depth = 32 * (inFloats ? Int32(sizeof(Float32)) : 1);
     // Water, fire and the like move without an edit.

@@ -4,8 +4,10 @@
 #include "core/engine/enginePin.h"
 #include "core/files/texturePath.h"
 #include "core/nodes/parameter.h"
+#include "core/nodes/shaderTree.h"
 #include "core/nodes/variant.h"
 #include "materials/toEngine/imageTextures.h"
+#include "materials/toEngine/shaderBaking.h"
 #include "materials/toEngine/shaderTranslation.h"
 
 #include <algorithm>
@@ -30,11 +32,17 @@ Int32 getBakeSize(Int32 powerOfTwo) {
     return 1 << std::clamp(powerOfTwo, 0, kLargest);
 }
 
+static Bool mayBeBaked(BaseShader* shader) {
+    std::vector<BaseList2D*> linked;
+    collectLinkedNodes(linked, shader, 0);
+    return std::ranges::any_of(linked, [](const BaseList2D* node) { return isHostShader(node->GetType()); });
+}
+
 static Bool sendDisplaced(const NodeTranslation& t, const Row& row) {
     if (row.kind != nodes::Kind::link || t.node.type() != NodeType::textureDisplacement) return false;
     const Int32 former =
         std::exchange(t.record.bakeSize, getBakeSize(getPrmInt(&t.source, nodes::displacement::detail, 0)));
-    t.record.running.displaces = true;
+    t.record.running.displaces = mayBeBaked(t.getLinkedShader(row));
     t.writeRow(row);
     t.record.running.displaces = false;
     t.record.bakeSize = former;

@@ -1,6 +1,8 @@
 #include "plugins/textures/enginePicture.h"
 
 #include "core/flags.h"
+#include "core/nodes/changes.h"
+#include "core/objects/document.h"
 #include "materials/toEngine/shaderBaking.h"
 #include "materials/toEngine/shaderTranslation.h"
 
@@ -45,7 +47,9 @@ Bool EnginePicture::canDraw() {
 
 void EnginePicture::draw(BaseShader* shader) {
     if (!canDraw() || std::ranges::count(underWay, shader)) return;
-    const UInt64 now = sumChanges(shader);
+    ChangeSum now;
+    now.add(sumChanges(shader));
+    now.add(getDocLinearWorkflow(shader->GetDocument()));
     {
         const std::lock_guard lock(mutex);
         if (!pixels.empty() && now == changes) return;

@@ -7,6 +7,7 @@
 #include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
 #include "core/nodes/shaderLink.h"
+#include "core/nodes/shaderOwner.h"
 #include "core/pluginPrefs.h"
 #include "core/updates.h"
 #include "materials/matManager.h"
@@ -653,6 +654,76 @@ TEST_F(EditsTest, TheLinearWorkflowOfTheDocumentCountsAtOnce) {
         const Float32 expected = isLinear ? 0.5F : kLinear;
         EXPECT_TRUE(bench::waitUntil([&] { return std::abs(sent() - expected) < 0.01F; }, 5000)) << sent();
     }
+}
+
+// Nobody edits them then either.
+TEST_F(EditsTest, OutputsFollowTheColorsAndTheTimeOfTheDocument) {
+    enum : Int32 { image = 5, lightMixer = 11 };
+    constexpr Int32 kKind = 1900, kSunColor = 1701, kFile = 1100, kLastFrame = 2001, kSunPin = 3;
+    BaseVideoPost* const videoPost = addRenderer(document);
+    videoPost->SetParameter(videoPostParam::aovInputCount, 2);
+    for (const Int32 kind : {image, lightMixer}) {
+        BaseShader* const output = BaseShader::Alloc(pluginId::AOVNode);
+        videoPost->InsertShader(output);
+        output->SetParameter(kKind, kind);
+        output->SetParameter(kSunColor, Vector(0.5));
+        output->SetParameter(kFile, String(home.path + "/sky_0.png"));
+        output->SetParameter(kLastFrame, 3);
+        videoPost->SetParameter(videoPostParam::firstAovInput + (kind == image ? 0 : 1), GeData(BaseLink(output)));
+    }
+    const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
+    picture->Init(1, 1);
+    for (const char* name : {"/sky_0.png", "/sky_2.png"})
+        picture->Save(Filename(home.path + name), fileFormat::FILTER_PNG, nullptr, 0);
+    startInViewer();
+    const auto output = [](Int32 input) {
+        const Lumora::ApiNode* all = engineContent->renderTarget->inputNode(Lumora::Pin::aovOutputGroup);
+        return all ? all->connectedNodeIx(input) : nullptr;
+    };
+    ASSERT_TRUE(output(0) && output(1));
+    for (const Int32 frame : {0, 2}) {
+        document->SetTime(BaseTime(frame, document->GetFps()));
+        edited();
+        const String expected = home.path + "/sky_" + std::to_string(frame) + ".png";
+        EXPECT_TRUE(bench::waitUntil(
+            [&] { return String(output(0)->getString(Lumora::Attribute::fileName)) == expected; }, 3000))
+            << output(0)->getString(Lumora::Attribute::fileName);
+    }
+    for (const Int32 isLinear : {1, 0}) {
+        document->SetParameter(documentParam::linearWorkflow, isLinear);
+        edited();
+        const Float32 expected = isLinear ? 0.5F : 0.214F;
+        EXPECT_TRUE(
+            bench::waitUntil([&] { return std::abs(output(1)->getPinFloat3Ix(kSunPin).x - expected) < 0.01F; }, 3000))
+            << isLinear;
+    }
+}
+
+// Boxes of the node editor lie side by side below the video post.
+TEST_F(EditsTest, OutputsFollowEditsOfTheirInputs) {
+    enum : Int32 { color = 6, clamp = 8 };
+    constexpr Int32 kKind = 1900, kColor = 1803, kInput = 1830;
+    BaseVideoPost* const videoPost = addRenderer(document);
+    BaseShader *const output = BaseShader::Alloc(pluginId::AOVNode), *const input =
+                                                                         BaseShader::Alloc(pluginId::AOVNode);
+    for (BaseShader* each : {output, input}) {
+        insertShader(videoPost, each);
+        each->SetParameter(kKind, each == output ? clamp : color);
+    }
+    videoPost->SetParameter(videoPostParam::aovInputCount, 1);
+    connectShader(videoPost, videoPostParam::firstAovInput, output);
+    connectShader(output, kInput, input);
+    startInViewer();
+    input->SetParameter(kColor, Vector(0.75));
+    edited();
+    EXPECT_TRUE(bench::waitUntil(
+        [] {
+            const Lumora::ApiNode* all = engineContent->renderTarget->inputNode(Lumora::Pin::aovOutputGroup);
+            const Lumora::ApiNode* shown = all ? all->connectedNodeIx(0) : nullptr;
+            const Lumora::ApiNode* below = shown ? shown->connectedNode(Lumora::Pin::input) : nullptr;
+            return below && below->getPinFloat3Ix(0).x == 0.75F;
+        },
+        3000));
 }
 
 // The host counts none of these as a change of an object.

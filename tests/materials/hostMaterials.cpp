@@ -116,6 +116,17 @@ TEST_F(HostLooks, ColorsAreTheSameOnEveryWay) {
     }
 }
 
+TEST_F(HostLooks, BakedShadersFollowTheLinearWorkflow) {
+    const Vector color(0.1, 0.5, 0.9), linear = TransformColor(color, colorCode::srgbToLinear);
+    BaseShader* wrapper = addShader(shaderType::textureShader1011111);
+    set(wrapper, textureShader1011111Param::inputLink, makeColor(color));
+    for (const Int32 workflow : {0, 1, 0}) {
+        document->GetDataInstance()->SetInt32(documentParam::linearWorkflow, workflow);
+        manager.readDocument();
+        expectColor(draw(translate(wrapper)).at(0), workflow ? color : linear);
+    }
+}
+
 // A shader without a translation shows the same as the one that it passes on, and follows its edits.
 TEST_F(HostLooks, BakedShadersFollowTheirInputs) {
     BaseShader* color = makeColor({0.8, 0.4, 0.2});
@@ -195,25 +206,27 @@ TEST_F(HostLooks, BackgroundsShowAnyShader) {
 // Textures that only the engine can compute show in the host's shaders too.
 TEST_F(HostLooks, BakedShadersShowTheModulesTexturesInThem) {
     engineStarted = true;
-    document->GetDataInstance()->SetInt32(documentParam::linearWorkflow, 1);
-    manager.readDocument();
     constexpr Int32 kOslCode = 1901;
     for (const Int32 type : {pluginId::ChecksMixTexture, pluginId::NoiseTexture, pluginId::OslTexture}) {
-        SCOPED_TRACE(type);
         BaseShader* texture = addShader(type);
         if (type == pluginId::OslTexture)
             set(texture, kOslCode, String("shader s(output color out = 0) { out = color(u, v, 0); }"));
         BaseShader* wrapper = addShader(shaderType::textureShader1011111);
         set(wrapper, textureShader1011111Param::inputLink, texture);
         set(wrapper, nodeEntry::bakeMode, 256);
-        const Picture direct = draw(translate(texture)), baked = draw(translate(wrapper));
-        Float difference = 0, spread = 0;
-        for (std::size_t i = 0; i < direct.pixels.size(); ++i) {
-            difference += std::abs(direct.pixels[i] - baked.pixels[i]) / Float(direct.pixels.size());
-            if (i >= 4) spread = std::max(spread, Float(std::abs(direct.pixels[i] - direct.pixels[i % 4])));
+        for (const Int32 workflow : {1, 0}) {
+            SCOPED_TRACE(std::to_string(type) + " " + std::to_string(workflow));
+            document->GetDataInstance()->SetInt32(documentParam::linearWorkflow, workflow);
+            manager.readDocument();
+            const Picture direct = draw(translate(texture)), baked = draw(translate(wrapper));
+            Float difference = 0, spread = 0;
+            for (std::size_t i = 0; i < direct.pixels.size(); ++i) {
+                difference += std::abs(direct.pixels[i] - baked.pixels[i]) / Float(direct.pixels.size());
+                if (i >= 4) spread = std::max(spread, Float(std::abs(direct.pixels[i] - direct.pixels[i % 4])));
+            }
+            EXPECT_GT(spread, 0.3);
+            EXPECT_LT(difference, 0.03);
         }
-        EXPECT_GT(spread, 0.3);
-        EXPECT_LT(difference, 0.03);
     }
     engineStarted = false;
 }
@@ -240,6 +253,26 @@ TEST_F(HostLooks, BakedImagesHaveTheSizeThatWasAskedFor) {
     EXPECT_EQ(sizeOf(512, 256), 256);
     EXPECT_EQ(sizeOf(0, 100), 128);
     EXPECT_EQ(sizeOf(0, 20000), 128);
+}
+
+// Its detail is that of the displacement, also when the colour shows the same shader.
+TEST_F(HostLooks, BakedReliefsKeepTheirDetail) {
+    BaseShader* wrapper = addShader(shaderType::textureShader1011111);
+    set(wrapper, textureShader1011111Param::inputLink, addShader(shaderType::noiseShader));
+    BaseShader* relief = addShader(pluginId::LumoraDisplacement);
+    set(relief, nodes::displacement::texture, wrapper);
+    set(relief, nodes::displacement::detail, 9);
+    set(material, 2580, relief);
+    set(material, 2517, wrapper);
+    const auto sizeOn = [](const ApiNode* node, Pin pin) {
+        const ApiNode* picture = node ? node->connectedNode(pin) : nullptr;
+        return picture ? picture->getInt2(Lumora::Attribute::pixelSize).x : 0;
+    };
+    checkAndUpdate(manager);
+    MatRecord& sent = *manager.findRecord(material);
+    EXPECT_EQ(sizeOn(sent.apiMat, Pin::diffuse), 128);
+    EXPECT_EQ(sizeOn(sent.apiMat->connectedNode(Pin::displacement), Pin::texture), 512);
+    EXPECT_EQ(countChanges([&] { manager.convertMat(material, sent); }), 0U);
 }
 
 TEST_F(HostLooks, FusionsMixTheirShaders) {

@@ -7,6 +7,7 @@
 #include "core/nodes/parameter.h"
 
 #include <filesystem>
+#include <fstream>
 
 namespace {
 
@@ -196,6 +197,43 @@ TEST_F(ImageFiles, AreReadAgainForTheSceneNotForPreviews) {
         EXPECT_TRUE(getPrmBool(shader, 1004, false));
         translate(shader);
         EXPECT_FALSE(getPrmBool(shader, 1004, true));
+    }
+}
+
+// Whichever of them owns the shader, and whichever comes first.
+TEST_F(ImageFiles, AreReadAgainForEveryMaterialThatShowsThem) {
+    BaseMaterial* const other = addMaterial();
+    const std::string script = home.path + "/plain.osl";
+    std::ofstream(script) << "shader s(output color out = 0) { out = 1; }";
+    const std::pair<Int32, Int32> buttons[] = {
+        {pluginId::ImageTexture, 1124}, {pluginId::ImageTiles, 1127}, {pluginId::OslTexture, 3709}};
+    for (const auto& [type, button] : buttons) {
+        for (BaseMaterial* owner : {material, other}) {
+            SCOPED_TRACE(std::to_string(type) + (owner == other ? " of the second" : " of the first"));
+            BaseShader* image = addShader(type, owner);
+            if (type == pluginId::OslTexture) {
+                set(image, 1899, true);
+                set(image, 1907, Filename(script));
+            } else {
+                set(image, 1100, String(save("wall_1.png", Vector(1))));
+            }
+            for (BaseMaterial* each : {material, other}) set(each, 2517, image);
+            checkAndUpdate(manager);
+            checkAndUpdate(manager);
+
+            DescriptionCommand press{DescID(button)};
+            image->Message(nodeMessage::MSG_DESCRIPTION_COMMAND, &press);
+            Lumora::Testing::recordWrites(true);
+            checkAndUpdate(manager);
+            const auto writes = Lumora::Testing::recordedWrites();
+            for (BaseMaterial* each : {material, other}) {
+                const Lumora::ApiItem* node = nodeOf(*manager.findRecord(each), image);
+                EXPECT_TRUE(std::ranges::any_of(writes, [&](const auto& write) {
+                    return write.item == node && write.id == Int32(Lumora::Attribute::reload) && write.changed;
+                }));
+            }
+            EXPECT_FALSE(checkAndUpdate(manager));
+        }
     }
 }
 
