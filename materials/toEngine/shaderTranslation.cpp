@@ -136,7 +136,11 @@ ApiNode* convertLumoraNodes(MatManager& manager, ApiNode* owner, Pin pin, BaseSh
     if (logMask != 0)
         logMsg(LOG_MAT, "    convertLumoraNodes owner:" + String(owner ? owner->name() : "") +
                             " pinID:" + numberText(Int32(pin)) + " type:" + shader->GetTypeName());
-    const auto isDone = [&](const NodeCacheEntry& entry) { return entry.shader == shader && entry.translated; };
+    const auto isDone = [&](const NodeCacheEntry& entry) {
+        if (entry.shader != shader || !entry.translated) return false;
+        const Bool isAlpha = entry.item->toNode()->type() == NodeType::alphaImageTexture;
+        return shader->GetType() != shaderType::bitmapShader || isAlpha == record->running.alphaImages;
+    };
     if (!owner) {
         const auto done = std::ranges::find_if(record->nodes, isDone);
         if (done != record->nodes.end()) return done->item->toNode();
