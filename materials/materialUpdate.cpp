@@ -234,7 +234,10 @@ void addQueuedMaterials(MatManager& manager) {
 void convertAgain(MatManager& manager, MatRecord& record, BaseMaterial* material) {
     logMsg(LOG_MAT, "MATCHANGE:[" + material->GetName() + "]  BIT:" + numberText(countChanges(material)) +
                         "  LMR:" + String::PointerToString(record.apiMat));
-    if (record.stacked) pendingUpdateFlags |= updateOfObjects; // each object has a stack of its own
+    if (record.stacked) { // each object has a stack of its own
+        ++record.stackChanges;
+        pendingUpdateFlags |= updateOfObjects;
+    }
     record.flags = 0;
     record.linkedObjects.clear();
     record.hasInstanceColor = record.trackChecksum = false;

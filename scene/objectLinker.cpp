@@ -1,8 +1,19 @@
 #include "scene/objectLinker.h"
 
+#include "core/nodes/shaderTree.h"
+#include "materials/matManager.h"
 #include "scene/geometry/ownGeometry.h"
 
 #include <algorithm>
+
+// Materials also change without an edit: with time, and with the objects that place their textures.
+static Int32 countStackChanges(const TextureSelection& selection) {
+    Int32 changes = 0;
+    for (const BaseTag* tag : selection.tags)
+        for (const BaseMaterial* part : getMaterialParts(static_cast<const TextureTag*>(tag)->GetMaterial()))
+            if (const MatRecord* record = matMngr->findRecordByPtr(part)) changes += record->stackChanges;
+    return changes;
+}
 
 LinkSource readSource(const ObjectSettings& record, Int32 clones) {
     LinkSource source;
@@ -10,7 +21,7 @@ LinkSource readSource(const ObjectSettings& record, Int32 clones) {
     LinkSource::Looks& looks = source.shape.looks;
     looks = {.textureDirty = record.textureDirty, .geometry = record, .material = materialOfSolid(record)};
     for (const TextureSelection& selection : record.selections) {
-        if (selection.layered) looks.layerDirty = record.materialDirty;
+        if (selection.layered) looks.layerDirty += record.materialDirty + countStackChanges(selection);
         if (!selection.name.IsEmpty())
             looks.selected.push_back(static_cast<const TextureTag*>(selection.tags.back())->GetMaterial());
         if (selection.projected && selection.place != record.globalMatrix)

@@ -7,6 +7,7 @@
 #include "core/nodes/parameter.h"
 #include "core/objects/objectWalk.h"
 #include "core/sceneOptions.h"
+#include "materials/matManager.h"
 #include "materials/moGraphCache.h"
 #include "scene/objectRoles.h"
 #include "scene/particles/particlePlaces.h"
@@ -51,6 +52,9 @@ UInt64 commonStateOf(const BaseDocument* document) {
         state.add(material);
         state.add(countChanges(material));
     }
+    Int32 stackChanges = 0;
+    for (const auto& record : matMngr->records) stackChanges += record->stackChanges;
+    state.add(stackChanges);
     return state;
 }
 

@@ -2,6 +2,8 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/nodes/shaderLink.h"
+#include "scene/engineScene.h"
+#include "scene/liveUpdates.h"
 #include "tests/scene/renderedScene.h"
 
 namespace {
@@ -230,6 +232,35 @@ TEST_F(Stacks, DecalsWithoutTilesShowOnce) {
         label->SetParameter(nodes::universalMaterial::opacity, opacity);
         EXPECT_EQ(getShare(true), 1);
         EXPECT_NEAR(getShare(false), 1.0 / 9, 0.03);
+    }
+}
+
+// As other materials do, and without a change of their own.
+TEST_F(Stacks, DecalsPlayTheirSequences) {
+    const TestHome home;
+    const Vector colors[] = {{0, 1, 0}, {0, 0, 1}};
+    for (Int32 i = 0; i < 2; ++i) {
+        const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
+        picture->Init(4, 4);
+        picture->Clear(0, i == 0 ? 255 : 0, i == 1 ? 255 : 0);
+        picture->Save(Filename((home.path + "/shot_" + std::to_string(i) + ".png").c_str()), fileFormat::FILTER_PNG,
+                      nullptr, 0);
+    }
+    BaseMaterial *wood = addMaterial(), *film = addMaterial();
+    BaseShader* image =
+        addImageTextureToLink(film, nodes::universalMaterial::albedoLink, String(home.path + "/shot_0.png"));
+    image->SetParameter(nodes::imageTexture::lastFrame, 1);
+    addFloatTextureToLink(film, nodes::universalMaterial::opacityLink, 1);
+    cover(wood, textureProjection::uvw);
+    cover(film, textureProjection::uvw);
+    send();
+    for (const Int32 frame : {0, 1, 0}) {
+        document->SetTime(BaseTime(frame, document->GetFps()));
+        checkMaterialUpdates();
+        if (engineScene->checkObjects(document, false, false))
+            engineScene->generateObjects(document, true, false, true);
+        const Lumora::Float3 shown = render().at(kSize / 2, kSize / 2);
+        EXPECT_EQ(shown.z > shown.y, colors[frame].z > 0) << frame;
     }
 }
 
