@@ -51,6 +51,7 @@ struct Sequence {
     EngineClaim claim;
     BaseDocument* document = nullptr;
     Bool isFirstFrame = true, usesAllDevices = false;
+    std::vector<std::ptrdiff_t> materialPlaces; // in the document, in the order of the records
     // Of the live render, which gets it back
     Int32 clayMode = 0;
     Bool wasPaused = false;
@@ -174,17 +175,29 @@ void FrameSend::analyze(Int32 mode) const {
     analysis.allMoving = true;
 }
 
+std::vector<BaseMaterial*> listMaterials(const BaseDocument& document) {
+    std::vector<BaseMaterial*> materials;
+    for (BaseMaterial* each = document.GetFirstMaterial(); each; each = each->GetNext()) materials.push_back(each);
+    return materials;
+}
+
+// Not all materials have a record: some frames do without them.
+void rememberMaterials() {
+    const std::vector<BaseMaterial*> materials = listMaterials(*sequence->document);
+    sequence->materialPlaces.clear();
+    for (const std::unique_ptr<MatRecord>& record : matMngr->records)
+        sequence->materialPlaces.push_back(std::ranges::find(materials, record->material) - materials.begin());
+}
+
 // The records follow the frame's own document, whose materials stand in the same order.
 void FrameSend::adoptMaterials() const {
-    std::vector<BaseMaterial*> leftOut; // these have no record
-    if (pvCollectUnused) collectUnusedMaterials(sequence->document, leftOut, true, false);
-    BaseMaterial* material = sequence->document->GetFirstMaterial();
-    for (const std::unique_ptr<MatRecord>& record : matMngr->records) {
-        while (material && std::ranges::find(leftOut, material) != leftOut.end()) material = material->GetNext();
-        if (!material) return;
-        record->material = material;
-        record->baseLink.SetLink(material);
-        material = material->GetNext();
+    const std::vector<BaseMaterial*> materials = listMaterials(*sequence->document);
+    for (std::size_t i = 0; i < std::min(matMngr->records.size(), sequence->materialPlaces.size()); ++i) {
+        const std::ptrdiff_t place = sequence->materialPlaces[i];
+        if (place >= std::ssize(materials)) continue;
+        MatRecord& record = *matMngr->records[i];
+        record.material = materials[std::size_t(place)];
+        record.baseLink.SetLink(record.material);
     }
 }
 
@@ -279,6 +292,7 @@ Bool startVpRender(BaseDocument* document, const BaseContainer* videoPost, Video
                                            : !send.sendChanges(frame, !skipEngineUpdate))
         return false;
     sequence->isFirstFrame = false;
+    rememberMaterials();
     return true;
 }
 
