@@ -52,9 +52,8 @@ UInt64 commonStateOf(const BaseDocument* document) {
         state.add(material);
         state.add(countChanges(material));
     }
-    Int32 stackChanges = 0;
-    for (const auto& record : matMngr->records) stackChanges += record->stackChanges;
-    state.add(stackChanges);
+    for (const auto& record : matMngr->records)
+        if (record->stacked) state.add(matMngr->getLook(*record));
     return state;
 }
 

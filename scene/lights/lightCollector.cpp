@@ -338,7 +338,7 @@ LightSource readSource(const LightRecord& record, const BaseDocument& document) 
     LightSource source{.objectChanges = record.object->GetDirty(dirty::dirtyAll),
                        .tagChanges = tag ? tag->GetHDirty(dirty::dirtyAll) : -1,
                        .place = record.object->GetMg()};
-    if (record.material.flags & MatRecord::animatedImage) source.time = document.GetTime();
+    if (record.material.flags & MatRecord::maybeAnimated) source.time = document.GetTime();
     return source;
 }
 

@@ -2,7 +2,6 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/nodes/shaderLink.h"
-#include "scene/engineScene.h"
 #include "scene/liveUpdates.h"
 #include "tests/scene/renderedScene.h"
 
@@ -25,9 +24,8 @@ protected:
         document->InsertMaterial(material);
         return material;
     }
-    // From red over green to blue, and wholly opaque.
-    BaseMaterial* addRamp() {
-        BaseMaterial* material = addMaterial();
+    // From red over green to blue.
+    static BaseShader* addRampTo(BaseMaterial* material) {
         BaseShader* shader =
             addShaderToLink(material, nodes::universalMaterial::albedoLink, shaderType::gradientShader);
         Gradient ramp;
@@ -37,6 +35,11 @@ protected:
             ramp.InsertKnot({.color = color, .position = position});
         shader->GetDataInstance()->SetData(gradientShaderParam::gradient, GeData(ramp));
         shader->SetParameter(nodeEntry::bakeMode, 256);
+        return shader;
+    }
+    BaseMaterial* addRamp() { // wholly opaque
+        BaseMaterial* material = addMaterial();
+        addRampTo(material);
         addFloatTextureToLink(material, nodes::universalMaterial::opacityLink, 1);
         return material;
     }
@@ -254,14 +257,19 @@ TEST_F(Stacks, DecalsPlayTheirSequences) {
     cover(wood, textureProjection::uvw);
     cover(film, textureProjection::uvw);
     send();
-    for (const Int32 frame : {0, 1, 0}) {
+    const auto follow = [&](Int32 frame) {
         document->SetTime(BaseTime(frame, document->GetFps()));
         checkMaterialUpdates();
-        if (engineScene->checkObjects(document, false, false))
-            engineScene->generateObjects(document, true, false, true);
+        return update();
+    };
+    for (const Int32 frame : {0, 1, 0}) {
+        follow(frame);
         const Lumora::Float3 shown = render().at(kSize / 2, kSize / 2);
         EXPECT_EQ(shown.z > shown.y, colors[frame].z > 0) << frame;
     }
+    addRampTo(film); // is baked, and stands still
+    for (const Int32 frame : {0, 1}) follow(frame);
+    EXPECT_EQ(follow(2), 0);
 }
 
 // The relief is that of whatever lies below, also below layers and in materials made of others.
