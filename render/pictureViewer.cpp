@@ -98,6 +98,20 @@ private:
     Settings& settings;
 };
 
+std::vector<BaseMaterial*> listMaterials(const BaseDocument& document) {
+    std::vector<BaseMaterial*> materials;
+    for (BaseMaterial* each = document.GetFirstMaterial(); each; each = each->GetNext()) materials.push_back(each);
+    return materials;
+}
+
+// Of objects that no frame has shown yet.
+Bool lacksMaterials() {
+    const auto isMissing = [](const BaseMaterial* material) {
+        return !std::ranges::count(matMngr->unusedMaterials, material) && !matMngr->findRecordByPtr(material);
+    };
+    return std::ranges::any_of(listMaterials(*sequence->document), isMissing);
+}
+
 Bool FrameSend::sendAll(Int32 analysisMode, Bool fullSend, Bool updateEngine) {
     ++engineScene->updateCount;
     if (pvAnalysis->isOn) analyze(analysisMode);
@@ -133,7 +147,7 @@ Bool FrameSend::sendChanges(Float64 frame, Bool updateEngine) {
     sampleMotion(frame);
     matMngr->busy = false;
     if (pvCollectUnused) collectUnusedMaterials(document, matMngr->unusedMaterials, true, false);
-    if (videoPost.GetBool(videoPostParam::checkMaterials)) checkAndUpdate(*matMngr);
+    if (videoPost.GetBool(videoPostParam::checkMaterials) || lacksMaterials()) checkAndUpdate(*matMngr);
     if (isCancelled()) return false;
 
     times->scene.restart();
@@ -173,12 +187,6 @@ void FrameSend::analyze(Int32 mode) const {
         analysis.frameObjects.clear();
     }
     analysis.allMoving = true;
-}
-
-std::vector<BaseMaterial*> listMaterials(const BaseDocument& document) {
-    std::vector<BaseMaterial*> materials;
-    for (BaseMaterial* each = document.GetFirstMaterial(); each; each = each->GetNext()) materials.push_back(each);
-    return materials;
 }
 
 // Not all materials have a record: some frames do without them.
