@@ -103,6 +103,8 @@ public:
     void convertMat(BaseMaterial* material, MatRecord& record); // in toEngine/materialConversion.cpp
     // Of all parameters, also of linked shaders. True: it is another one.
     Bool updateChecksum(const BaseMaterial& material, MatRecord& record) const;
+    // Changes with what the material shows without an edit: the time, other objects, settings.
+    UInt64 getLook(const MatRecord& record) const;
     Int32 sumInstanceColorSources(const BaseMaterial* material) const;
     Bool changeMaterialType(BaseMaterial* material, MatRecord& record); // true: geometry was connected anew
 };

@@ -31,18 +31,23 @@ struct RunningConversion {
 };
 
 struct MatRecord {
-    enum Flag : Int32 { animatedImage = 1, tracksObjects = 2 };
+    enum Flag : Int32 {
+        animatedImage = 1, // or another texture that changes with time
+        tracksObjects = 2,
+        bakedImage = 8, // each frame has to be looked at
+        maybeAnimated = animatedImage | bakedImage,
+    };
 
     String name;
     Int32 flags = 0;
     Bool hasInstanceColor = false;
     Bool trackChecksum = false;
     UInt64 hostShaderWay = 0; // how shaders of the host were translated; 0: there are none
-    Bool stacked = false;
-    Int64 dirtySum = 0;   // -1: converted again by the next pass
-    UInt64 linkedSum = 0; // of the objects that the material depends on
-    Int32 bakeSize = 0;   // edge of baked textures in pixels; below 3 the settings say it
-    Int64 linkID = 0;     // the key that also stands in the material
+    Bool stacked = false;     // copies of it lie in stacks
+    Int64 dirtySum = 0;       // -1: converted again by the next pass
+    UInt64 linkedSum = 0;     // of the objects that the material depends on
+    Int32 bakeSize = 0;       // edge of baked textures in pixels; below 3 the settings say it
+    Int64 linkID = 0;         // the key that also stands in the material
     Lumora::NodeType matType = Lumora::NodeType::anyType; // of apiMat
 
     BaseMaterial* material = nullptr; // its address when the record was made

@@ -129,7 +129,7 @@ Bool hasChanged(MatManager& manager, MatRecord& record, const BaseMaterial* mate
         if (manager.updateChecksum(*material, record)) return true;
     }
     const Bool newFrame = manager.frame != manager.lastFrame;
-    Bool changed = newFrame && (record.flags & MatRecord::animatedImage || record.hasInstanceColor);
+    Bool changed = newFrame && (record.flags & MatRecord::maybeAnimated || record.hasInstanceColor);
     changed |= replace(record.linkedSum, sumSources(manager, record, material));
     changed |= record.hostShaderWay && record.hostShaderWay != getHostShaderWay();
     if (record.trackChecksum) changed |= manager.updateChecksum(*material, record);
@@ -143,6 +143,16 @@ Bool MatManager::updateChecksum(const BaseMaterial& material, MatRecord& record)
     sum.add(&material);
     record.trackChecksum |= sum.missesNodes();
     return replace(record.checksum, UInt64(sum));
+}
+
+UInt64 MatManager::getLook(const MatRecord& record) const {
+    ChangeSum look;
+    look.add(linearWorkflow);
+    look.add(record.hostShaderWay);
+    look.add(record.linkedSum);
+    if (record.flags & MatRecord::animatedImage) look.add(frame);
+    for (const NodeCacheEntry& entry : record.nodes) look.add(entry.lastLook);
+    return look;
 }
 
 Int32 MatManager::sumInstanceColorSources(const BaseMaterial* material) const {

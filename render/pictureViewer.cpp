@@ -51,6 +51,7 @@ struct Sequence {
     EngineClaim claim;
     BaseDocument* document = nullptr;
     Bool isFirstFrame = true, usesAllDevices = false;
+    std::vector<std::ptrdiff_t> materialPlaces; // in the document, in the order of the records
     // Of the live render, which gets it back
     Int32 clayMode = 0;
     Bool wasPaused = false;
@@ -97,6 +98,20 @@ private:
     Settings& settings;
 };
 
+std::vector<BaseMaterial*> listMaterials(const BaseDocument& document) {
+    std::vector<BaseMaterial*> materials;
+    for (BaseMaterial* each = document.GetFirstMaterial(); each; each = each->GetNext()) materials.push_back(each);
+    return materials;
+}
+
+// Of objects that no frame has shown yet.
+Bool lacksMaterials() {
+    const auto isMissing = [](const BaseMaterial* material) {
+        return !std::ranges::count(matMngr->unusedMaterials, material) && !matMngr->findRecordByPtr(material);
+    };
+    return std::ranges::any_of(listMaterials(*sequence->document), isMissing);
+}
+
 Bool FrameSend::sendAll(Int32 analysisMode, Bool fullSend, Bool updateEngine) {
     ++engineScene->updateCount;
     if (pvAnalysis->isOn) analyze(analysisMode);
@@ -132,7 +147,7 @@ Bool FrameSend::sendChanges(Float64 frame, Bool updateEngine) {
     sampleMotion(frame);
     matMngr->busy = false;
     if (pvCollectUnused) collectUnusedMaterials(document, matMngr->unusedMaterials, true, false);
-    if (videoPost.GetBool(videoPostParam::checkMaterials)) checkAndUpdate(*matMngr);
+    if (videoPost.GetBool(videoPostParam::checkMaterials) || lacksMaterials()) checkAndUpdate(*matMngr);
     if (isCancelled()) return false;
 
     times->scene.restart();
@@ -174,17 +189,23 @@ void FrameSend::analyze(Int32 mode) const {
     analysis.allMoving = true;
 }
 
+// Not all materials have a record: some frames do without them.
+void rememberMaterials() {
+    const std::vector<BaseMaterial*> materials = listMaterials(*sequence->document);
+    sequence->materialPlaces.clear();
+    for (const std::unique_ptr<MatRecord>& record : matMngr->records)
+        sequence->materialPlaces.push_back(std::ranges::find(materials, record->material) - materials.begin());
+}
+
 // The records follow the frame's own document, whose materials stand in the same order.
 void FrameSend::adoptMaterials() const {
-    std::vector<BaseMaterial*> leftOut; // these have no record
-    if (pvCollectUnused) collectUnusedMaterials(sequence->document, leftOut, true, false);
-    BaseMaterial* material = sequence->document->GetFirstMaterial();
-    for (const std::unique_ptr<MatRecord>& record : matMngr->records) {
-        while (material && std::ranges::find(leftOut, material) != leftOut.end()) material = material->GetNext();
-        if (!material) return;
-        record->material = material;
-        record->baseLink.SetLink(material);
-        material = material->GetNext();
+    const std::vector<BaseMaterial*> materials = listMaterials(*sequence->document);
+    for (std::size_t i = 0; i < std::min(matMngr->records.size(), sequence->materialPlaces.size()); ++i) {
+        const std::ptrdiff_t place = sequence->materialPlaces[i];
+        if (place >= std::ssize(materials)) continue;
+        MatRecord& record = *matMngr->records[i];
+        record.material = materials[std::size_t(place)];
+        record.baseLink.SetLink(record.material);
     }
 }
 
@@ -279,6 +300,7 @@ Bool startVpRender(BaseDocument* document, const BaseContainer* videoPost, Video
                                            : !send.sendChanges(frame, !skipEngineUpdate))
         return false;
     sequence->isFirstFrame = false;
+    rememberMaterials();
     return true;
 }
 

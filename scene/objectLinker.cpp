@@ -1,8 +1,19 @@
 #include "scene/objectLinker.h"
 
+#include "core/nodes/changes.h"
+#include "core/nodes/shaderTree.h"
+#include "materials/matManager.h"
 #include "scene/geometry/ownGeometry.h"
 
 #include <algorithm>
+
+static UInt64 getLook(const TextureSelection& selection) {
+    ChangeSum look;
+    for (const BaseTag* tag : selection.tags)
+        for (const BaseMaterial* part : getMaterialParts(static_cast<const TextureTag*>(tag)->GetMaterial()))
+            if (const MatRecord* record = matMngr->findRecordByPtr(part)) look.add(matMngr->getLook(*record));
+    return look;
+}
 
 LinkSource readSource(const ObjectSettings& record, Int32 clones) {
     LinkSource source;
@@ -10,7 +21,7 @@ LinkSource readSource(const ObjectSettings& record, Int32 clones) {
     LinkSource::Looks& looks = source.shape.looks;
     looks = {.textureDirty = record.textureDirty, .geometry = record, .material = materialOfSolid(record)};
     for (const TextureSelection& selection : record.selections) {
-        if (selection.layered) looks.layerDirty = record.materialDirty;
+        if (selection.layered) looks.layerDirty += UInt64(record.materialDirty) + getLook(selection);
         if (!selection.name.IsEmpty())
             looks.selected.push_back(static_cast<const TextureTag*>(selection.tags.back())->GetMaterial());
         if (selection.projected && selection.place != record.globalMatrix)

@@ -15,7 +15,7 @@ struct LinkSource {
     // How the mesh is covered and refined.
     struct Looks {
         Int32 textureDirty = -1;
-        Int32 layerDirty = 0; // of materials that lie over each other, which are copies
+        UInt64 layerDirty = 0; // of materials that lie over each other, which are copies
         GeometrySettings geometry;
         const BaseMaterial* material = nullptr;
         std::vector<const BaseMaterial*> selected; // those of polygon selections: one may be deleted

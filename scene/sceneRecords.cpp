@@ -7,6 +7,7 @@
 #include "core/nodes/parameter.h"
 #include "core/objects/objectWalk.h"
 #include "core/sceneOptions.h"
+#include "materials/matManager.h"
 #include "materials/moGraphCache.h"
 #include "scene/geometry/ownGeometry.h"
 #include "scene/objectRoles.h"
@@ -52,6 +53,8 @@ UInt64 commonStateOf(const BaseDocument* document) {
         state.add(material);
         state.add(countChanges(material));
     }
+    for (const auto& record : matMngr->records)
+        if (record->stacked) state.add(matMngr->getLook(*record));
     return state;
 }
 

@@ -80,7 +80,7 @@ std::vector<Int32> passesUsedBy(ApiNode& outputs) {
 UInt64 sumDocument(const BaseDocument* document, const MatRecord& record) {
     ChangeSum sum;
     sum.add(getDocLinearWorkflow(document));
-    if (document && record.flags & MatRecord::animatedImage) sum.add(document->GetTime().GetFrame(document->GetFps()));
+    if (document && record.flags & MatRecord::maybeAnimated) sum.add(document->GetTime().GetFrame(document->GetFps()));
     return sum;
 }
 

@@ -138,8 +138,8 @@ static ApiNode* translateBitmapShader(const ShaderCall& call) {
     const Bool fromHost = isMovie || !isThere || usesLayerSelection(shader) || isOpenInPaint;
 
     const Bool asAlpha = record.running.alphaImages && !fromHost;
-    ApiNode* node =
-        manager.getOrCreateNode(record, shader, 0, asAlpha ? NodeType::alphaImageTexture : NodeType::imageTexture);
+    const NodeType type = asAlpha ? NodeType::alphaImageTexture : NodeType::imageTexture;
+    ApiNode* node = manager.getOrCreateNode(record, shader, Int32(type), type); // a material may need both
     if (!node) return nullptr;
     if (isPainted && !record.running.alphaImages) {
         uploadPaintLayer(manager, node);

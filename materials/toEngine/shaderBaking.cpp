@@ -318,7 +318,7 @@ ApiNode* bakeUnknownShader(const ShaderCall& call) {
     const Bool inFloats = call.record.running.displaces ? rndTexHdrDisp : rndTexHdr;
     const Int32 depth = 32 * (inFloats ? Int32(sizeof(Float32)) : 1);
     // Water, fire and the like move without an edit.
-    call.record.flags |= MatRecord::animatedImage;
+    call.record.flags |= MatRecord::bakedImage;
     UInt64 look = entry->lastLook;
     if (std::exchange(entry->lastFrame, call.manager.frame) != call.manager.frame && entry->baked) look = glance(call);
     if (entry->baked && entry->bakeWidth == edge && entry->bakeDepth == depth && entry->shaderChanges == changes &&

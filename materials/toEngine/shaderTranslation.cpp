@@ -137,7 +137,9 @@ ApiNode* convertLumoraNodes(MatManager& manager, ApiNode* owner, Pin pin, BaseSh
         logMsg(LOG_MAT, "    convertLumoraNodes owner:" + String(owner ? owner->name() : "") +
                             " pinID:" + numberText(Int32(pin)) + " type:" + shader->GetTypeName());
     const auto isDone = [&](const NodeCacheEntry& entry) {
-        return entry.translated && entry.displaces == record->running.displaces && entry.shader == shader;
+        if (entry.shader != shader || !entry.translated || entry.displaces != record->running.displaces) return false;
+        const Bool isAlpha = entry.item->toNode()->type() == NodeType::alphaImageTexture;
+        return shader->GetType() != shaderType::bitmapShader || isAlpha == record->running.alphaImages;
     };
     if (!owner) {
         const auto done = std::ranges::find_if(record->nodes, isDone);

@@ -115,7 +115,7 @@ EnvironmentLinker::Source EnvironmentLinker::readSource(const BaseDocument& docu
     if (sky) found.skyMatrix = sky->GetMg();
     if (sun) found.sunMatrix = sun->GetMg();
     if (settings) found.color = settings->envClr;
-    if ((texture.flags | tagInputs.flags) & MatRecord::animatedImage) found.time = document.GetTime();
+    if ((texture.flags | tagInputs.flags) & MatRecord::maybeAnimated) found.time = document.GetTime();
     return found;
 }
 

@@ -341,7 +341,7 @@ LightSource readSource(const LightRecord& record, const BaseDocument& document) 
                        .tagChanges = tag ? tag->GetHDirty(dirty::dirtyAll) : -1,
                        .place = record.object->GetMg(),
                        .linearWorkflow = getDocLinearWorkflow(&document)};
-    if (record.material.flags & MatRecord::animatedImage) source.time = document.GetTime();
+    if (record.material.flags & MatRecord::maybeAnimated) source.time = document.GetTime();
     return source;
 }
 

@@ -159,7 +159,7 @@ TEST_F(HostLooks, BakedShadersMoveWithTime) {
     const Float3 first = drawAt(0), second = drawAt(5);
     EXPECT_NE(first, second);
     EXPECT_NE(second, drawAt(10));
-    EXPECT_TRUE(record.flags & MatRecord::animatedImage);
+    EXPECT_TRUE(record.flags & MatRecord::maybeAnimated);
 
     set(wrapper, textureShader1011111Param::inputLink, makeColor({0, 1, 0}));
     for (const Int32 frame : {11, 12}) drawAt(frame);

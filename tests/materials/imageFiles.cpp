@@ -166,6 +166,35 @@ TEST_F(ImageFiles, CutOutAlsoWithoutAnAlphaChannel) {
     EXPECT_EQ(draw(opacity).at(kEdge / 2).x, 0);
 }
 
+// Channels may share one shader.
+TEST_F(ImageFiles, GiveTheirColorAndTheirAlphaToOneMaterial) {
+    using namespace standardParam;
+    using Lumora::NodeType, Lumora::Pin;
+    BaseMaterial* host = addMaterial(materialType::standardMaterial);
+    for (const Int32 channel : {materialChannel::color, materialChannel::alpha, materialChannel::normal})
+        host->SetChannelState(channel, true);
+    set(host, alphaFromImage, true);
+    BaseShader* image = addPlainImage(host, 0, 0, 0);
+    for (const Int32 link : {colorLink, alphaLink, normalLink}) set(host, link, image);
+    MatRecord* made = manager.addMaterialToGraph(nullptr, host);
+    std::vector<const ApiNode*> before;
+    for (Int32 i = 0; i < 3; ++i) {
+        made->resetUsed();
+        manager.convertMat(host, *made);
+        EXPECT_FALSE(made->purgeUnused());
+        std::vector<const ApiNode*> inputs;
+        for (const auto& [pin, type] : {std::pair(Pin::diffuse, NodeType::imageTexture),
+                                        {Pin::opacity, NodeType::alphaImageTexture},
+                                        {Pin::normal, NodeType::imageTexture}}) {
+            inputs.push_back(made->apiMat->connectedNode(pin));
+            ASSERT_TRUE(inputs.back());
+            EXPECT_EQ(inputs.back()->type(), type) << Int32(pin);
+        }
+        if (i > 0) EXPECT_EQ(inputs, before);
+        before = inputs;
+    }
+}
+
 TEST_F(ImageFiles, ThatAreMissingShowNothingOfTheOneBefore) {
     writeFilm(home.path + "/clip.mov", "r");
     for (const Int32 type : {Int32(pluginId::ImageTexture), Int32(shaderType::bitmapShader)}) {

@@ -2,6 +2,7 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/nodes/shaderLink.h"
+#include "scene/liveUpdates.h"
 #include "tests/scene/renderedScene.h"
 
 namespace {
@@ -23,9 +24,8 @@ protected:
         document->InsertMaterial(material);
         return material;
     }
-    // From red over green to blue, and wholly opaque.
-    BaseMaterial* addRamp() {
-        BaseMaterial* material = addMaterial();
+    // From red over green to blue.
+    static BaseShader* addRampTo(BaseMaterial* material) {
         BaseShader* shader =
             addShaderToLink(material, nodes::universalMaterial::albedoLink, shaderType::gradientShader);
         Gradient ramp;
@@ -35,6 +35,11 @@ protected:
             ramp.InsertKnot({.color = color, .position = position});
         shader->GetDataInstance()->SetData(gradientShaderParam::gradient, GeData(ramp));
         shader->SetParameter(nodeEntry::bakeMode, 256);
+        return shader;
+    }
+    BaseMaterial* addRamp() { // wholly opaque
+        BaseMaterial* material = addMaterial();
+        addRampTo(material);
         addFloatTextureToLink(material, nodes::universalMaterial::opacityLink, 1);
         return material;
     }
@@ -231,6 +236,40 @@ TEST_F(Stacks, DecalsWithoutTilesShowOnce) {
         EXPECT_EQ(getShare(true), 1);
         EXPECT_NEAR(getShare(false), 1.0 / 9, 0.03);
     }
+}
+
+// As other materials do, and without a change of their own.
+TEST_F(Stacks, DecalsPlayTheirSequences) {
+    const TestHome home;
+    const Vector colors[] = {{0, 1, 0}, {0, 0, 1}};
+    for (Int32 i = 0; i < 2; ++i) {
+        const AutoFree<BaseBitmap> picture(BaseBitmap::Alloc());
+        picture->Init(4, 4);
+        picture->Clear(0, i == 0 ? 255 : 0, i == 1 ? 255 : 0);
+        picture->Save(Filename((home.path + "/shot_" + std::to_string(i) + ".png").c_str()), fileFormat::FILTER_PNG,
+                      nullptr, 0);
+    }
+    BaseMaterial *wood = addMaterial(), *film = addMaterial();
+    BaseShader* image =
+        addImageTextureToLink(film, nodes::universalMaterial::albedoLink, String(home.path + "/shot_0.png"));
+    image->SetParameter(nodes::imageTexture::lastFrame, 1);
+    addFloatTextureToLink(film, nodes::universalMaterial::opacityLink, 1);
+    cover(wood, textureProjection::uvw);
+    cover(film, textureProjection::uvw);
+    send();
+    const auto follow = [&](Int32 frame) {
+        document->SetTime(BaseTime(frame, document->GetFps()));
+        checkMaterialUpdates();
+        return update();
+    };
+    for (const Int32 frame : {0, 1, 0}) {
+        follow(frame);
+        const Lumora::Float3 shown = render().at(kSize / 2, kSize / 2);
+        EXPECT_EQ(shown.z > shown.y, colors[frame].z > 0) << frame;
+    }
+    addRampTo(film); // is baked, and stands still
+    for (const Int32 frame : {0, 1}) follow(frame);
+    EXPECT_EQ(follow(2), 0);
 }
 
 // The relief is that of whatever lies below, also below layers and in materials made of others.

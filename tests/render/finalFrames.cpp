@@ -205,6 +205,39 @@ TEST_F(FinalFrameThreadsTest, FramesMayBringDocumentsOfTheirOwn) {
     VpRenderFinished();
 }
 
+TEST_F(FinalFrameThreadsTest, ObjectsThatComeAndGoLeaveTheMaterialsOfOthersAlone) {
+    BaseMaterial* green = addMaterial("green", {0, 1, 0}); // before the cube's
+    BaseObject* ball = BaseObject::Alloc(objectType::sphere);
+    document->InsertObject(ball);
+    static_cast<TextureTag*>(ball->MakeTag(tagType::texture))->SetMaterial(green);
+    options().SetBool(videoPostParam::leaveOutUnused, true);
+    options().SetInt32(videoPostParam::sendMode, videoPostParam::updateFrames);
+    VideoPostStruct call;
+    call.seqIndex = 2;
+    for (const Bool checks : {true, false}) {
+        options().SetBool(videoPostParam::checkMaterials, checks);
+        Settings settings;
+        AutoFree<BaseDocument> last;
+        ASSERT_TRUE(initVpRender(document, &options(), kFrameWidth, kFrameHeight, 1));
+        for (const Bool isShown : {false, true, false, true}) {
+            ball->SetRenderMode(isShown ? BaseObject::renderOn : BaseObject::renderOff);
+            AutoFree<BaseDocument> copy(static_cast<BaseDocument*>(document->GetClone(copyFlag::copyDocument)));
+            copy->ExecutePasses(nullptr, true, true, true, buildFlag::copyPasses);
+            settings.setDoc(copy.get(), true);
+            EXPECT_TRUE(startVpRender(copy.get(), &options(), &call, settings, 1, 0, 1, false));
+            last = std::move(copy);
+            EXPECT_GE(matMngr->getCount(), isShown ? 2 : 1);
+            for (Int32 i = 0; i < matMngr->getCount(); ++i) {
+                const BaseList2D* own = matMngr->getRecord(i)->baseLink.ForceGetLink();
+                ASSERT_TRUE(own);
+                EXPECT_EQ(own->GetDocument(), last.get());
+                EXPECT_EQ(own->GetName(), String(i == 0 ? "red" : "green"));
+            }
+        }
+        VpRenderFinished();
+    }
+}
+
 TEST_F(FinalFrameThreadsTest, SamplesComeInStepsUpToTheLimit) {
     startLive();
     Lumora::ApiNode* kernel = engineContent->renderTarget->connectedNode(Lumora::Pin::kernel);
