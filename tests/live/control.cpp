@@ -13,6 +13,7 @@
 #include "lumora.h"
 #include "platform/engine/testing.h"
 #include "settings/settings.h"
+#include "tests/support/background.h"
 #include "tests/support/host.h"
 #include "tests/support/renderData.h"
 #include "viewer/imageSize.h"
@@ -277,15 +278,7 @@ TEST_F(LiveControlTest, ASizeThatAScriptAskedForShowsAtOnceAndStays) {
 }
 
 TEST_F(LiveControlTest, AlphaShowsInPlaceOfThePictureBehindTheScene) {
-    BaseMaterial* green = BaseMaterial::Alloc(materialType::standardMaterial);
-    BaseShader* color = BaseShader::Alloc(shaderType::colorShader);
-    color->SetParameter(colorShaderParam::color, Vector(0, 1, 0));
-    green->InsertShader(color);
-    green->SetParameter(standardParam::colorLink, BaseLink(color));
-    document->InsertMaterial(green);
-    BaseObject* background = BaseObject::Alloc(objectType::background);
-    static_cast<TextureTag*>(background->MakeTag(tagType::texture))->SetMaterial(green);
-    document->InsertObject(background);
+    addGreenBackground(*document);
     start();
     liveSettings->setByName("DL", "alphachan", true, 1);
     send(privateMessage::engineUpdate);

@@ -190,7 +190,7 @@ TEST_F(ImageFiles, GiveTheirColorAndTheirAlphaToOneMaterial) {
             ASSERT_TRUE(inputs.back());
             EXPECT_EQ(inputs.back()->type(), type) << Int32(pin);
         }
-        if (i > 0) EXPECT_EQ(inputs, before);
+        EXPECT_TRUE(i == 0 || inputs == before);
         before = inputs;
     }
 }

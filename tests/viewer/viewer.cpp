@@ -18,6 +18,7 @@
 #include "platform/host/program/clock.h"
 #include "plugins/materials/materialFactory.h"
 #include "render/aovs/aovList.h"
+#include "tests/support/background.h"
 #include "tests/support/module.h"
 #include "tests/viewer/liveViewer.h"
 #include "viewer/exportStatus.h"
@@ -388,15 +389,7 @@ TEST_F(LiveViewerTest, AStoredMaskLooksAsThePresentOne) {
 }
 
 TEST_F(LiveViewerTest, AStoredImageOfAnotherSizeHasTheWholeBackgroundBehindIt) {
-    BaseMaterial* green = BaseMaterial::Alloc(materialType::standardMaterial);
-    BaseShader* color = BaseShader::Alloc(shaderType::colorShader);
-    color->SetParameter(colorShaderParam::color, Vector(0, 1, 0));
-    green->InsertShader(color);
-    green->SetParameter(standardParam::colorLink, BaseLink(color));
-    document->InsertMaterial(green);
-    BaseObject* background = BaseObject::Alloc(objectType::background);
-    static_cast<TextureTag*>(background->MakeTag(tagType::texture))->SetMaterial(green);
-    document->InsertObject(background);
+    addGreenBackground(*document);
     liveSettings->setByName("DL", "alphachan", true, 1);
     sendScene();
     ASSERT_TRUE(waitForLevel());
