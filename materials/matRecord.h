@@ -34,7 +34,7 @@ struct MatRecord {
     enum Flag : Int32 {
         animatedImage = 1, // or another texture that changes with time
         tracksObjects = 2,
-        bakedImage = 8, // each frame has to be looked at
+        bakedImage = 4, // each frame has to be looked at
         maybeAnimated = animatedImage | bakedImage,
     };
 

@@ -138,8 +138,9 @@ ApiNode* convertLumoraNodes(MatManager& manager, ApiNode* owner, Pin pin, BaseSh
                             " pinID:" + numberText(Int32(pin)) + " type:" + shader->GetTypeName());
     const auto isDone = [&](const NodeCacheEntry& entry) {
         if (entry.shader != shader || !entry.translated || entry.displaces != record->running.displaces) return false;
-        const Bool isAlpha = entry.item->toNode()->type() == NodeType::alphaImageTexture;
-        return shader->GetType() != shaderType::bitmapShader || isAlpha == record->running.alphaImages;
+        if (shader->GetType() != shaderType::bitmapShader) return true;
+        // Colours and cut-outs have images of their own.
+        return (entry.item->toNode()->type() == NodeType::alphaImageTexture) == record->running.alphaImages;
     };
     if (!owner) {
         const auto done = std::ranges::find_if(record->nodes, isDone);
