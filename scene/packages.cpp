@@ -1,5 +1,3 @@
-#include "scene/packages.h"
-
 #include "core/engine/packages.h"
 #include "core/files/texturePath.h"
 #include "core/flags.h"
@@ -12,7 +10,7 @@
 #include <algorithm>
 #include <utility>
 
-using Lumora::ApiNode, Lumora::ApiRootNodeGraph, Lumora::NodeType, Lumora::Pin;
+using Lumora::ApiNode, Lumora::ApiRootNodeGraph;
 
 // Other loaders share the package, and so do copies of the document at other times.
 static ApiRootNodeGraph* moveTo(const BaseDocument* document, ApiRootNodeGraph* package) {
@@ -39,17 +37,6 @@ ApiRootNodeGraph* loadIvexGraph(BaseObject* object, const Filename& name) {
     keepPackage(graph, path);
     graph->convertAndEvaluate();
     return moveTo(document, graph);
-}
-
-// Lights have outputs of their own: what the package renders comes first.
-ApiNode* getPackageOutput(ApiRootNodeGraph& package) {
-    const ApiNode* target = package.findFirstNode(NodeType::renderTarget);
-    ApiNode* shown = target ? target->connectedNode(Pin::mainGeometry) : nullptr;
-    ApiNode* output = package.findFirstOutputNode(Lumora::PinType::geometry);
-    if (!shown || (output && output->connectedNode(Pin::input) == shown)) return output;
-    output = ApiNode::create(NodeType::geometryOutput, &package, true);
-    if (output) output->connectTo(Pin::input, shown);
-    return output;
 }
 
 // The scene has a copy of its own: the package may move on.

@@ -11,3 +11,6 @@ extern std::recursive_mutex packageLock; // held while they are read: others mov
 Lumora::ApiRootNodeGraph* findPackage(const std::string& path); // null: not read yet
 void keepPackage(Lumora::ApiRootNodeGraph* package, const std::string& path);
 void dropPackages();
+
+// What a package hands out. One without an output of its own shows what it renders; null: nothing.
+Lumora::ApiNode* getPackageOutput(Lumora::ApiRootNodeGraph& package);

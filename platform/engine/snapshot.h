@@ -52,7 +52,8 @@ int staticInputIndex(NodeType type, Pin pin); // -1 when the type lacks the pin
 // change what they see in its place.
 int inputOf(NodeType type, Pin pin);
 
-bool isLinkNode(NodeType type);  // input or output of a graph
+bool isLinkNode(NodeType type); // input or output of a graph
+bool isGraphOutput(NodeType type);
 bool isValueNode(NodeType type); // its attribute `value` is the value of the pin that it hangs on
 
 // What is there before anything is written, for callers and for the renderer alike; null stands for 0.

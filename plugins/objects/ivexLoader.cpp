@@ -98,7 +98,8 @@ public:
         package->animationTimeSpan(start, end);
         if (start < end && hasMoved) object->SetDirty(dirty::dirtyData); // the engine's copy follows
         shownDirty = object->GetDirty(dirty::dirtyData);
-        if (const ApiNode* output = findOutput(*package)) show(*output);
+        const ApiNode* output = getPackageOutput(*package);
+        if (const ApiNode* shown = output ? output->connectedNode(Pin::input) : nullptr) show(*shown);
         return nullptr;
     }
 
@@ -139,13 +140,6 @@ private:
         return matrix;
     }
     Vector toHost(const Lumora::Float3& point) const { return Vector(point.x, point.y, -point.z) * unitsPerMetre; }
-
-    static const ApiNode* findOutput(Lumora::ApiRootNodeGraph& package) {
-        const ApiNode* target = package.findFirstNode(NodeType::renderTarget);
-        if (const ApiNode* rendered = target ? target->connectedNode(Pin::mainGeometry) : nullptr) return rendered;
-        const ApiNode* output = package.findFirstOutputNode(Lumora::PinType::geometry);
-        return output ? output->connectedNode(Pin::input) : nullptr;
-    }
 
     // Each mesh where it stands, or one box around the whole.
     void show(const ApiNode& output) {

@@ -253,5 +253,32 @@ TEST_F(Packages, ExportsFollowTheSceneOverTime) {
     }
 }
 
+// So it can blur. It stands still until the last step.
+TEST_F(Packages, WhatMovesIsOnItsWayBetweenSteps) {
+    ApiNode* target = make(NodeType::renderTarget);
+    ApiNode* placement = make(NodeType::placement);
+    target->connectTo(Pin::mainGeometry, placement);
+    ApiSceneExporter* exporter = ApiSceneExporter::create(file("film.ivex").c_str(), &target, 1, 0.5F, nullptr, 0, 1);
+    ASSERT_TRUE(exporter);
+    for (const float x : {0.F, 0.F, 4.F}) {
+        Matrix place;
+        place[3] = x;
+        placement->set(Attribute::transforms, std::vector{place}, true);
+        exporter->exportSample(0, 0);
+    }
+    ASSERT_TRUE(exporter->finish(2, true, false));
+    ApiSceneExporter::destroy(exporter);
+
+    ApiRootNodeGraph* film = ApiRootNodeGraph::create(kVersion);
+    ASSERT_TRUE(film->importFromFile(file("film.ivex").c_str(), kVersion));
+    for (const auto& [time, x] : {std::pair(0.25F, 0.F), {0.5F, 0.F}, {0.75F, 2.F}, {1.F, 4.F}}) {
+        film->updateTime(time);
+        const std::vector<Matrix> places =
+            film->findFirstNode(NodeType::placement)->getMatrixArray(Attribute::transforms);
+        ASSERT_EQ(places.size(), 1U);
+        EXPECT_EQ(places[0][3], x) << time;
+    }
+}
+
 } // namespace
 } // namespace Lumora

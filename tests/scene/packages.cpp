@@ -46,12 +46,16 @@ TEST_F(PackageScene, ALoaderShowsThePackageAtItsTime) {
         expected[frame] = pointsOf({still, mover});
     }
     const Filename file = store(0, 2);
+    const auto goTo = [&](Int32 frame) {
+        document->SetTime(BaseTime(frame, fps));
+        Lumora::ApiProjectManager::rootNodeGraph()->updateTime(Float32(frame) / Float32(fps));
+    };
 
     BaseObject* loader = add(BaseObject::Alloc(pluginId::IvexLoader), nullptr, "package");
     loader->SetParameter(ivexParam::file, file);
     send();
     EXPECT_EQ(shownPoints(), expected[0]);
-    document->SetTime(BaseTime(2, fps));
+    goTo(2);
     update();
     EXPECT_EQ(shownPoints(), expected[2]);
 
@@ -91,12 +95,36 @@ TEST_F(PackageScene, ALoaderShowsThePackageAtItsTime) {
         std::ranges::sort(points);
         return points;
     };
-    document->SetTime(BaseTime(1, fps));
+    goTo(1);
     send();
     EXPECT_EQ(shownPoints(), twice(expected[1]));
-    document->SetTime(BaseTime(0, fps));
+    goTo(0);
     update();
     EXPECT_EQ(shownPoints(), twice(expected[0]));
+}
+
+// Such a package may render more than it hands out: a stage around the thing that it is for.
+TEST_F(PackageScene, ShowsWhatItHandsOut) {
+    using namespace Lumora;
+    const auto addMesh = [](ApiNodeGraph* graph, Float32 x) {
+        ApiNode* mesh = ApiNode::create(NodeType::mesh, graph, false);
+        mesh->set(Attribute::points, std::vector{Float3{x, 0, 0}, Float3{x, 1, 0}, Float3{x, 0, 1}}, false);
+        mesh->set(Attribute::verticesPerPolygon, std::vector<Int32>{3}, false);
+        mesh->set(Attribute::pointIndices, std::vector<Int32>{0, 1, 2}, true);
+        return mesh;
+    };
+    ApiRootNodeGraph* package = ApiRootNodeGraph::create(kVersion);
+    ApiNode::create(NodeType::renderTarget, package, true)->connectTo(Pin::mainGeometry, addMesh(package, 5));
+    ApiNode::create(NodeType::geometryOutput, package, false)->connectTo(Pin::input, addMesh(package, 1));
+    const Filename file = GeGetC4DPath(hostFolder::preferencesFolder) + "thing.ivex";
+    ASSERT_TRUE(package->exportToFile(file.GetString().ToUtf8().c_str(), false));
+    package->destroy();
+
+    add(BaseObject::Alloc(pluginId::IvexLoader), nullptr, "package")->SetParameter(ivexParam::file, file);
+    send();
+    const Points shown = shownPoints();
+    ASSERT_EQ(shown.size(), 3U);
+    EXPECT_EQ(shown.front()[0], 100 * 100); // hundredths of a centimetre
 }
 
 TEST_F(PackageScene, APackageIsFoundAmongTheFilesOfItsScene) {

@@ -435,9 +435,13 @@ NodeType valueNodeFor(Kind kind, std::size_t components) {
     }
 }
 
+bool isGraphOutput(NodeType type) {
+    const std::int32_t number = std::int32_t(type);
+    return number > 30000 && number < 31000;
+}
 bool isLinkNode(NodeType type) {
     const std::int32_t number = std::int32_t(type);
-    return (number > 20000 && number < 21000) || (number > 30000 && number < 31000);
+    return (number > 20000 && number < 21000) || isGraphOutput(type);
 }
 
 // ---- the renderer's view

@@ -245,6 +245,19 @@ void ApiRootNodeGraph::animationTimeSpan(float& start, float& end) const {
     if (start > end) start = end = 0;
 }
 
+// What has one place goes on its way from key to key, and is blurred by it.
+static AttributeRef wayAround(const std::vector<GraphRecord::Track::Key>& keys, std::size_t key) {
+    constexpr std::size_t kPlace = 12;
+    std::vector<float> places, times;
+    for (std::size_t i = key == 0 ? 0 : key - 1; i < std::min(key + 2, keys.size()); ++i) {
+        const auto* place = keys[i].value ? std::get_if<std::vector<float>>(&keys[i].value->values) : nullptr;
+        if (!place || place->size() != kPlace) return keys[key].value;
+        places.insert(places.end(), place->begin(), place->end());
+        times.push_back(keys[i].time);
+    }
+    return std::make_shared<AttributeData>(AttributeData{std::move(places), kPlace, std::move(times)});
+}
+
 void ApiRootNodeGraph::updateTime(float seconds, bool) {
     constexpr float kRounding = 1e-4F; // seconds: a frame's time may come out a little below that of its key
     Lock lock;
@@ -255,17 +268,21 @@ void ApiRootNodeGraph::updateTime(float seconds, bool) {
     const auto keyAt = [&](const GraphRecord::Track& track) {
         const auto next = std::upper_bound(track.keys.begin(), track.keys.end(), seconds + kRounding,
                                            [](float time, const auto& key) { return time < key.time; });
-        return next == track.keys.begin() ? *next : *(next - 1);
+        return std::size_t(std::max<std::ptrdiff_t>(next - track.keys.begin() - 1, 0));
     };
     for (const bool links : {false, true}) // inputs exist once their counts are set
         for (const GraphRecord::Track& track : graph->tracks) {
             NodeRecord* node = Store::node(track.node);
             if (!node || track.keys.empty() || (track.attribute == Attribute::none) != links) continue;
-            const auto key = keyAt(track);
+            const std::size_t key = keyAt(track);
             if (links) {
-                lock->connect(*node, track.input, Store::node(key.link));
-            } else if (const AttributeRef* now = node->find(track.attribute); !now || *now != key.value) {
-                lock->assign(*node, track.attribute, key.value);
+                lock->connect(*node, track.input, Store::node(track.keys[key].link));
+                continue;
+            }
+            const AttributeRef value =
+                track.attribute == Attribute::transforms ? wayAround(track.keys, key) : track.keys[key].value;
+            if (const AttributeRef* now = node->find(track.attribute); !now || *now != value) {
+                lock->assign(*node, track.attribute, value);
                 lock->apply(*node);
             }
         }

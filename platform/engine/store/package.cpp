@@ -12,6 +12,15 @@ Package pack(const std::vector<Record*>& roots, const GraphRecord* around) {
     const auto add = [&](const Record* record) {
         if (indexes.emplace(record, std::int32_t(records.size())).second) records.push_back(record);
     };
+    // What is copied out of a graph leaves the graph's outputs behind: the copy would hand out the same.
+    const auto reached = [&](const NodeRecord::Input& input) {
+        const NodeRecord* node = input.node;
+        const auto isLeft = [&] {
+            return node && isGraphOutput(node->type->type) && node->owner != around && !indexes.contains(node->owner);
+        };
+        for (int links = 0; isLeft() && links < 64; links++) node = node->inputs.front().node;
+        return node;
+    };
     for (const Record* root : roots) add(root);
     for (std::size_t i = 0; i < records.size(); i++) {
         if (records[i]->isGraph) {
@@ -19,7 +28,7 @@ Package pack(const std::vector<Record*>& roots, const GraphRecord* around) {
                 if (owned.item) add(Store::record(owned.item));
         } else {
             for (const auto& input : static_cast<const NodeRecord*>(records[i])->inputs)
-                if (input.node) add(input.node);
+                if (const NodeRecord* node = reached(input)) add(node);
         }
     }
 
@@ -45,7 +54,7 @@ Package pack(const std::vector<Record*>& roots, const GraphRecord* around) {
             item.internal = true;
         }
         for (const auto& input : node.inputs)
-            item.inputs.push_back(input.node       ? indexOf(input.node)
+            item.inputs.push_back(input.node       ? indexOf(reached(input))
                                   : input.onDemand ? Package::Item::kOnDemand
                                                    : Package::Item::kEmpty);
         for (const auto& slot : node.attributes) item.attributes.emplace_back(slot.attribute, slot.value);
@@ -135,19 +144,27 @@ AttributeRef beforeWritten(Attribute attribute, const AttributeRef& value) {
 // Finds tracks by the attribute or input that they move.
 class TrackList {
 public:
-    explicit TrackList(std::vector<Package::Track>& tracks) : tracks(tracks) {
+    TrackList(std::vector<Package::Track>& tracks, float lastTime) : tracks(tracks), lastTime(lastTime) {
         for (std::size_t i = 0; i < tracks.size(); i++) places.emplace(keyOf(tracks[i]), i);
     }
 
-    // Adds what stands there now when it differs from before; `first` is what stood there at the start.
+    // Adds what stands there now when it differs from before, and when it last did not; `first` is what stood there at
+    // the start.
     void follow(Package::Track track, const Package::Track::Key& first, const Package::Track::Key& now) {
         const auto found = places.find(keyOf(track));
         const Package::Track::Key& before = found == places.end() ? first : tracks[found->second].keys.back();
         if (before.value == now.value && before.link == now.link) return;
-        if (found != places.end()) return tracks[found->second].keys.push_back(now);
-        places.emplace(keyOf(track), tracks.size());
-        track.keys = {first, now};
-        tracks.push_back(std::move(track));
+        Package::Track& followed =
+            found != places.end() ? tracks[found->second] : tracks.emplace_back(std::move(track));
+        if (found == places.end()) {
+            places.emplace(keyOf(followed), tracks.size() - 1);
+            followed.keys = {first};
+        }
+        if (Package::Track::Key last = followed.keys.back(); last.time < lastTime) {
+            last.time = lastTime;
+            followed.keys.push_back(last);
+        }
+        followed.keys.push_back(now);
     }
 
 private:
@@ -155,6 +172,7 @@ private:
         return std::uint64_t(t.item) << 32 | std::uint64_t(t.attribute) << 22 | t.input;
     }
     std::vector<Package::Track>& tracks;
+    float lastTime; // of the step before
     std::unordered_map<std::uint64_t, std::size_t> places;
 };
 
@@ -164,7 +182,7 @@ void PackageSteps::add(Package step, float time) {
     const std::size_t old = package.items.size();
     const std::vector<std::int32_t> places = placeItems(step, package);
     const auto translate = [&](std::int32_t i) { return i < 0 ? i : places[std::size_t(i)]; };
-    TrackList tracks(package.tracks);
+    TrackList tracks(package.tracks, lastTime);
     for (std::size_t i = 0; i < step.items.size(); i++) {
         Package::Item &from = step.items[i], &to = package.items[std::size_t(places[i])];
         from.owner = translate(from.owner);
@@ -186,6 +204,7 @@ void PackageSteps::add(Package step, float time) {
                           {time, nullptr, from.inputs[k]});
     }
     if (old == 0) startTime = time;
+    lastTime = time;
 }
 
 } // namespace Lumora

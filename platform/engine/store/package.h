@@ -50,7 +50,7 @@ public:
     Package take() { return std::move(package); }
 
 private:
-    float startTime = 0;
+    float startTime = 0, lastTime = 0;
     Package package;
 };
 
