@@ -82,8 +82,9 @@ void writeImages(const std::array<Image, kImages>& images, const std::string& pa
 }
 
 void setSamples(BaseDocument& document, Int32 samples) {
-    enum : Int32 { directLighting = 3003, pathTracing = 3063 };
+    enum : Int32 { directLighting = 3003, pathTracing = 3063, directNoiseStays = 3016, pathNoiseStays = 3073 };
     for (const Int32 id : {directLighting, pathTracing}) setRenderSetting(&document, id, samples);
+    for (const Int32 id : {directNoiseStays, pathNoiseStays}) setRenderSetting(&document, id, 1); // at other times too
 }
 
 void renderFinal(BaseDocument& document, Int32 samples, Outcome& result) {

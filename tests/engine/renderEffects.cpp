@@ -39,6 +39,11 @@ NodeRef leaning() {
     return Node(multiplyTexture).set(Pin::texture1, Node(uvCoordinate)).set(Pin::texture2, color(60, 0, 0));
 }
 
+// Black everywhere, which only shows once it is asked.
+NodeRef nowhere() {
+    return Node(multiplyTexture).set(Pin::texture1, Node(noiseTexture)).set(Pin::texture2, grey(0));
+}
+
 using Measure = float (*)(const Picture&);
 float place(const Picture& p) { // from the left
     return center(p).x;
@@ -141,6 +146,26 @@ TEST(Effects, FollowTheirSliders) {
         {"a short way through dyed glass", glass, Pin::transmissionDepth, number(0.5F), number(4), Place::sky, green,
          1.2F},
         {"light that goes far below the skin", skin, Pin::scale, number(1), number(50), Place::sky, green, 1.5F},
+        {"light that does not go below the skin at all", skin, Pin::scale, number(0.1F), number(0), Place::sky, green,
+         0.5F},
+        {"a texture below the skin", skin, Pin::subsurfaceColor, grey(0.5F), Node(position), Place::sky, place, 1.05F},
+        {"a texture on deep glass",
+         {standardSurface,
+          {{Pin::transmission, grey(1)}, {Pin::transmissionDepth, number(1)}, {Pin::iorMap, number(1.001F)}}},
+         Pin::transmissionColor,
+         grey(0.5F),
+         Node(position),
+         Place::sky,
+         place,
+         1.05F},
+        {"the ground of a metal, where its map says that it does not shine",
+         {metallicMaterial, {{Pin::specular, color(1, 0.2F, 0.2F)}, {Pin::diffuse, color(0, 1, 0)}}},
+         Pin::specularMap,
+         number(1),
+         nowhere(),
+         Place::sky,
+         green,
+         2},
         {"dust", matte, Pin::roughness, number(1), number(0), Place::lamp, spread, 0.9F},
         {"light from the eye", toon, Pin::lightingMode, number(0), number(1), Place::lamp, all, 1.5F},
     };
@@ -216,6 +241,38 @@ TEST(Effects, OverlappingGlassHasPriorities) {
     EXPECT_LT(greenOf(300, false), 0.3F);
 }
 
+// Such as below a label: the light leaves the glass all the same.
+TEST(Effects, GlassMayShowAnotherMaterialWhereItEnds) {
+    const auto greenOf = [](std::int32_t behind) {
+        const NodeRef tinted = Node(absorptionMedium)
+                                   .set(Pin::absorption, color(1, 0.5F, 1))
+                                   .set(Pin::invertAbsorption, 1.F)
+                                   .set(Pin::scale, 0.2F);
+        const auto glass = [&] {
+            return Node(specularMaterial)
+                .set(Pin::transmission, grey(1))
+                .set(Pin::indexOfRefraction, 1.001F)
+                .set(Pin::medium, tinted);
+        };
+        Scene scene;
+        scene.fieldOfView = 5;
+        scene.surroundings = Vec3{1};
+        scene.kernel.set(Pin::nestedDielectrics, true);
+        scene.objects = {Node(mesh)
+                             .set(Attribute::points, attributeData<float>({-9, -9, 1,  9, -9, 1,  9, 9, 1,  -9, 9, 1,
+                                                                           -9, -9, -1, 9, -9, -1, 9, 9, -1, -9, 9, -1},
+                                                                          3))
+                             .set(Attribute::verticesPerPolygon, attributeData<std::int32_t>({4, 4}))
+                             .set(Attribute::pointIndices, attributeData<std::int32_t>({0, 1, 2, 3, 7, 6, 5, 4}))
+                             .set(Attribute::materialIndices, attributeData<std::int32_t>({0, behind}))
+                             .add(glass())
+                             .add(glass())};
+        return green(*scene.picture());
+    };
+    EXPECT_NEAR(greenOf(1), greenOf(0), 0.01);
+    EXPECT_GT(greenOf(0), 0.5F);
+}
+
 // Light that glass refracts does not wander below its skin, here one that a texture takes away everywhere.
 TEST(Effects, ColoredGlassMayHaveASkin) {
     const Look glass{standardSurface,
@@ -225,8 +282,7 @@ TEST(Effects, ColoredGlassMayHaveASkin) {
     const auto rednessWith = [&](const NodeRef& subsurface) {
         return seen(glass.with(Pin::subsurfaceWeight, subsurface), Place::sky, redness);
     };
-    const NodeRef nowhere = Node(multiplyTexture).set(Pin::texture1, Node(noiseTexture)).set(Pin::texture2, grey(0));
-    EXPECT_NEAR(rednessWith(nowhere) / rednessWith(number(0)), 1, 0.01);
+    EXPECT_NEAR(rednessWith(nowhere()) / rednessWith(number(0)), 1, 0.01);
 }
 
 // However few samples there are: nothing on the way is left to chance, nor does it take the longer the farther it goes.
@@ -278,6 +334,26 @@ TEST(Effects, WaterWithoutAnEndLetsItsColorThrough) {
         1, 0.1);
 }
 
+// On the right the texture takes all light away, on the left none: its displacement says what of it is in the ball.
+TEST(Effects, TexturesInsideThingsCanBeMoved) {
+    const auto greenWith = [](float displacement) {
+        Scene scene;
+        scene.fieldOfView = 5;
+        scene.surroundings = Vec3{1};
+        scene.objects = {ball(1, Node(specularMaterial)
+                                     .set(Pin::transmission, grey(1))
+                                     .set(Pin::indexOfRefraction, 1.001F)
+                                     .set(Pin::medium, Node(absorptionMedium)
+                                                           .set(Pin::absorption, Node(position))
+                                                           .set(Pin::invertAbsorption, 0.F)
+                                                           .set(Pin::scale, 2.F)
+                                                           .set(Pin::displacement, grey(displacement))))};
+        return green(*scene.picture());
+    };
+    EXPECT_GT(greenWith(-9), 0.95F);
+    EXPECT_LT(greenWith(9), 0.1F);
+}
+
 // Only volumes count the density of their smoke on a longer way.
 TEST(Effects, DrinksOfSmokeAreAsDenseAsOthers) {
     const auto greenThrough = [](NodeType medium) {
@@ -295,6 +371,28 @@ TEST(Effects, DrinksOfSmokeAreAsDenseAsOthers) {
     };
     EXPECT_LT(greenThrough(volumeMedium), 0.3F);
     EXPECT_NEAR(greenThrough(volumeMedium), greenThrough(absorptionMedium), 0.01);
+}
+
+// Of two lamps of which one lights the wall, that one is better asked more often.
+TEST(Effects, LampsAreAskedByTheirSamplingRate) {
+    const auto noiseWith = [](float rate) {
+        const auto lamp = [](float rate) {
+            return Node(diffuseMaterial)
+                .set(Pin::emission, Node(textureEmission).set(Pin::power, 5.F).set(Pin::samplingRate, rate));
+        };
+        Scene scene;
+        scene.fieldOfView = 5;
+        scene.samples = 8;
+        scene.objects = {wall(4, 4, material(diffuseMaterial, Vec3{0.8F})),
+                         placed(ball(0.1F, lamp(rate)), at({2, 0, 2})), placed(ball(0.1F, lamp(1)), at({0, 0, -2}))};
+        const PictureRef picture = scene.picture();
+        const float usual = all(*picture);
+        float sum = 0;
+        for (int y = 0; y < scene.height; ++y)
+            for (int x = 0; x < scene.width; ++x) sum += std::abs(luminance(pixel(*picture, x, y)) / usual - 1);
+        return sum;
+    };
+    EXPECT_LT(noiseWith(20), 0.7F * noiseWith(0.2F));
 }
 
 // What the kernel changes about a floor in the shadow of a half-clear roof.
@@ -316,6 +414,35 @@ TEST(Effects, OfTheKernel) {
     EXPECT_NEAR(floor(Pin::irradianceMode, number(1)).y / usual.y, 2.5F, 0.1);
     const Vec3 even = floor(Pin::whiteLightSpectrum, number(0));
     EXPECT_GT(even.x / even.z, 1.2F * usual.x / usual.z);
+}
+
+// A metal room with a lamp behind the camera.
+TEST(Effects, DirectLightCountsBlurredReflectionsApart) {
+    const auto room = [](float roughness, float sharp, float blurred) {
+        Scene scene;
+        scene.fieldOfView = 60;
+        scene.objects = {ball(8, Node(metallicMaterial).set(Pin::specular, grey(0.9F)).set(Pin::roughness, roughness)),
+                         placed(ball(0.5F, glowing(1)), at({0, 1, 7}))};
+        scene.kernel = Node(directLightingKernel);
+        scene.kernel.set(Pin::directSpecularDepth, sharp).set(Pin::directGlossyDepth, blurred);
+        return mean(*scene.picture()).y;
+    };
+    EXPECT_GT(room(0, 9, 0), 1.5F * room(0, 0, 9));
+    EXPECT_GT(room(0.5F, 0, 9), 1.5F * room(0.5F, 9, 0));
+}
+
+TEST(Effects, EachFrameHasItsOwnNoiseUnlessItShallStay) {
+    const auto frame = [](float seconds, float stays) {
+        Scene scene;
+        scene.samples = 1;
+        scene.objects = {wall(4, 4, Node(diffuseMaterial)), placed(ball(0.5F, glowing(9)), at({0, 0, 2}))};
+        scene.options.time = seconds;
+        scene.kernel.set(Pin::staticNoise, stays);
+        return scene.picture()->pixels;
+    };
+    EXPECT_NE(frame(1, 0), frame(2, 0));
+    EXPECT_EQ(frame(2, 0), frame(2, 0));
+    EXPECT_EQ(frame(1, 1), frame(2, 1));
 }
 
 } // namespace

@@ -236,6 +236,30 @@ TEST(Sky, ShinesFromWhereTheSunStands) {
     EXPECT_GT(side(*left, 5), 2 * side(*left, 10));
 }
 
+TEST(Sky, IsThatOfTheNorthOnAllSidesOfThePole) {
+    constexpr int kRows = 32;
+    std::vector<std::uint8_t> rows;
+    for (int i = 0; i < kRows; ++i) {
+        const std::uint8_t red = i < kRows / 2 ? 255 : 0, green = 255 - red;
+        rows.insert(rows.end(), {red, green, 0, 255});
+    }
+    const NodeRef map = Node(NodeType::imageTexture) // the south is red, the north green
+                            .set(Attribute::pixelData, attributeData<std::uint8_t>(rows))
+                            .set(Attribute::pixelSize, attributeData<std::int32_t>({1, kRows}));
+    for (const float north : {-1.F, 1.F}) {
+        Scene scene;
+        scene.eye = {0, 0, 0};
+        scene.look = {0, -2, -north};
+        scene.more = {{Pin::environment, Node(NodeType::planetaryEnvironment)
+                                             .set(Pin::latitude, 89.F)
+                                             .set(Pin::altitude, 1e6F)
+                                             .set(Pin::direction, Vec3{0, 1, 0})
+                                             .set(Pin::groundAlbedo, map)}};
+        const Vec3 seen = mean(*scene.picture());
+        EXPECT_GT(seen.y, 3 * seen.x) << north;
+    }
+}
+
 TEST(Sky, ShinesThroughTenKilometresOfAir) {
     const auto seen = [](bool air) {
         Scene scene;
@@ -319,21 +343,59 @@ TEST(Volume, IsSeenAsItsLayerSays) {
     EXPECT_LT(glow(Pin::generalVisibility, 0.3F), 0.6F * whole);
 }
 
+TEST(Volume, IsLitAsItsLayerSays) {
+    const auto lit = [](float mask) {
+        Scene scene;
+        scene.fieldOfView = 5;
+        scene.objects = {placed(cell(Node(NodeType::scatteringMedium)
+                                         .set(Pin::absorption, Node::color(kWhite))
+                                         .set(Pin::scattering, Node::color(kWhite))
+                                         .set(Pin::scale, 0.5F))
+                                    .set(Pin::objectLayer, Node(NodeType::objectLayer).set(Pin::lightPassMask, mask)),
+                                at({-0.5F, -0.5F, -0.5F})),
+                         placed(ball(0.5F, glowing(10)), at({0, 4, 0}))};
+        return mean(*scene.picture()).x;
+    };
+    EXPECT_GT(lit(4), 0.01F);
+    EXPECT_EQ(lit(2), 0);
+}
+
+NodeRef fire(float radiance, float density) {
+    return cell(Node(NodeType::scatteringMedium)
+                    .set(Pin::absorption, Node::color(kWhite))
+                    .set(Pin::scattering, Node::color(Vec3{0}))
+                    .set(Pin::emission, Node(NodeType::textureEmission)
+                                            .set(Pin::power, radiance)
+                                            .set(Pin::emissionTexture, Node::color(kWhite)))
+                    .set(Pin::scale, density)
+                    .set(Pin::invertAbsorption, 0.F));
+}
+
 // A glowing cube beside the middle of a white wall.
 std::vector<NodeRef> wallWithFire(float size, float radiance) {
     return {wall(8, 8, material(NodeType::diffuseMaterial, Vec3{0.8F})),
-            placed(Node(NodeType::volume)
-                       .set(Attribute::gridValues, attributeData<float>({1}))
-                       .set(Attribute::gridResolution, attributeData<float>({1, 1, 1}, 3))
-                       .set(Pin::medium, Node(NodeType::scatteringMedium)
-                                             .set(Pin::absorption, Node::color(kWhite))
-                                             .set(Pin::scattering, Node::color(Vec3{0}))
-                                             .set(Pin::emission, Node(NodeType::textureEmission)
-                                                                     .set(Pin::power, radiance)
-                                                                     .set(Pin::emissionTexture, Node::color(kWhite)))
-                                             .set(Pin::scale, 100.F)
-                                             .set(Pin::invertAbsorption, 0.F)),
-                   at({2 - size / 2, -size / 2, 1 - size / 2}, size))};
+            placed(fire(radiance, 100), at({2 - size / 2, -size / 2, 1 - size / 2}, size))};
+}
+
+TEST(Volume, CountsOnceBeforeWhatLetsLightThrough) {
+    const auto seen = [](int pass, float wallWidth) {
+        Scene scene;
+        scene.fieldOfView = 5;
+        scene.samples = 256;
+        const NodeRef clear =
+            Node(NodeType::diffuseMaterial).set(Pin::opacity, Node::floats(NodeType::floatTexture, {0}));
+        scene.objects = {placed(fire(1, 0.5F), at({-0.5F, -0.5F, 1})), wall(wallWidth, 4, clear)};
+        scene.passes.set(Pin::passVolumeMask, 1.F)
+            .set(Pin::passVolumeZDepthFront, 1.F)
+            .set(Pin::passVolumeZDepthBack, 1.F);
+        return mean(*scene.picture(pass)).x;
+    };
+    for (const int pass :
+         {renderPass::beauty, renderPass::volumeMask, renderPass::volumeZDepthFront, renderPass::volumeZDepthBack}) {
+        const float alone = seen(pass, 0);
+        EXPECT_GT(alone, 0.01F);
+        EXPECT_NEAR(seen(pass, 4), alone, 0.05F * alone) << pass;
+    }
 }
 
 TEST(Volume, ASmallFireLightsAWallWithoutSparks) {
@@ -361,18 +423,29 @@ TEST(Volume, AFireAsSmallAsAGrainAddsNothing) {
 }
 
 TEST(MotionBlur, ShowsAThingForItsShareOfTheTime) {
-    Scene scene;
-    scene.width = scene.height = 4;
-    scene.fieldOfView = 1;
-    scene.samples = 1024;
+    const NodeRef smoke =
+        cell(Node(NodeType::absorptionMedium)
+                 .set(Pin::absorption, Node::color(Vec3{1}))
+                 .set(Pin::scale, 100.F)
+                 .set(Pin::invertAbsorption, 0.F))
+            .set(Attribute::transforms, attributeData<float>({2, 0, 0, -1, 0, 2, 0, -1, 0, 0, 2, -1}, 12));
     // It leaves the view after a quarter of the shutter.
     std::vector<float> path = at({0, 0, 0});
     const std::vector<float> end = at({4, 0, 0});
     path.insert(path.end(), end.begin(), end.end());
-    scene.objects = {placed(wall(2, 2, glowing(1)), path, {0, 1})};
-    scene.more = {{Pin::animationSettings,
-                   Node(NodeType::animationSettings).set(Pin::shutterAlignment, 3.F).set(Pin::shutterTime, 25.F)}};
-    EXPECT_NEAR(mean(*scene.picture()).x, 0.25, 0.02);
+    const auto seen = [&](const NodeRef& thing, Vec3 surroundings) {
+        Scene scene;
+        scene.surroundings = surroundings;
+        scene.width = scene.height = 4;
+        scene.fieldOfView = 1;
+        scene.samples = 1024;
+        scene.objects = {placed(thing, path, {0, 1})};
+        scene.more = {{Pin::animationSettings,
+                       Node(NodeType::animationSettings).set(Pin::shutterAlignment, 3.F).set(Pin::shutterTime, 25.F)}};
+        return mean(*scene.picture()).x;
+    };
+    EXPECT_NEAR(seen(wall(2, 2, glowing(1)), Vec3{0}), 0.25, 0.02);
+    EXPECT_NEAR(seen(smoke, kWhite), 0.75, 0.02);
 }
 
 // It leaves the view and comes back, or stands still for one that looks at the ends alone.

@@ -47,6 +47,35 @@ TEST(Materials, EachSlotCoversThoseBelow) {
     }
 }
 
+// Seen from its side, a ball faces the eye there too.
+TEST(Materials, MixesGoByTheAngleOfTheSurface) {
+    const NodeRef rim = Node(NodeType::falloffMap).set(Pin::falloffMaximum, 1.F).set(Pin::skewFactor, 1.F);
+    const NodeRef mix = Node(NodeType::mixMaterial)
+                            .set(Pin::amount, rim)
+                            .set(Pin::material, matte(kRed))
+                            .set(Pin::secondMaterial, matte(kBlue));
+    Scene scene;
+    scene.eye = {5, 0, 0};
+    scene.fieldOfView = 5;
+    scene.surroundings = Vec3{1};
+    scene.objects = {facetedBall(64, mix)};
+    const Vec3 seen = mean(*scene.picture());
+    EXPECT_LT(seen.x, 0.05F * seen.z);
+}
+
+TEST(Materials, LampsGiveTheirShareOfAMix) {
+    const auto light = [](const NodeRef& lamp) {
+        Scene scene;
+        scene.objects = {wall(10, 10, matte(Vec3{0.8F})), placed(facetedBall(16, lamp), at({0, 0, 8}))};
+        return mean(*scene.picture()).x;
+    };
+    const NodeRef mix = Node(NodeType::mixMaterial)
+                            .set(Pin::amount, 0.3F)
+                            .set(Pin::material, glowing(10))
+                            .set(Pin::secondMaterial, matte(Vec3{0}));
+    EXPECT_NEAR(light(mix) / light(glowing(3)), 1, 0.05);
+}
+
 // Of 2^30 ways to a surface as many are taken as show what it looks like.
 TEST(Materials, MixesOfMixesAreFoundOnce) {
     std::array<NodeRef, 2> two{matte(kRed), matte(kBlue)};
@@ -131,7 +160,7 @@ TEST(Materials, ColoredClayKeepsTheColorOfEachKind) {
 // The near half of a ball is cut away: the cut is blue, as deep as the ball's middle, and the light reaches it. Where
 // cuts are not closed, one looks into the ball.
 TEST(Materials, ClippingOnesCutOthersOpen) {
-    const auto look = [](bool on, int pass, bool closed = true) {
+    const auto look = [](bool on, int pass, bool closed = true, int clay = 0) {
         const NodeRef clip = Node(NodeType::clippingMaterial)
                                  .set(Pin::enabled, on)
                                  .set(Pin::closeCuts, closed)
@@ -139,6 +168,7 @@ TEST(Materials, ClippingOnesCutOthersOpen) {
         Scene scene;
         scene.fieldOfView = 1;
         scene.surroundings = Vec3{1};
+        scene.options.clayMode = clay;
         scene.passes.set(Pin::passZDepth, 1.F);
         scene.objects = {ball(1, matte(kRed)), placed(Node(NodeType::sdfBox)
                                                           .set(Pin::width, 4.F)
@@ -152,20 +182,58 @@ TEST(Materials, ClippingOnesCutOthersOpen) {
     EXPECT_NEAR(look(true, renderPass::beauty).z, 0.8, 0.02);
     EXPECT_NEAR(look(false, renderPass::zDepth).x, 3, 0.01);
     EXPECT_NEAR(look(true, renderPass::zDepth, false).x, 6, 0.01);
+    EXPECT_NEAR(look(true, renderPass::zDepth, true, 1).x, 5, 0.01); // of clay, too
 }
 
-// A clipping ball stands beside what it cuts, in a room whose walls face outwards: nothing of it is seen.
-TEST(Materials, ClippingOnesAreNotSeenWhereTheyCutNothing) {
-    const NodeRef room = Node(NodeType::sdfBox)
-                             .set(Pin::width, 40.F)
-                             .set(Pin::height, 40.F)
-                             .set(Pin::depth, 40.F)
-                             .set(Pin::material, matte(kRed));
-    Scene scene;
-    scene.fieldOfView = 1;
-    scene.passes.set(Pin::passZDepth, 1.F);
-    scene.objects = {room, ball(1, Node(NodeType::clippingMaterial).set(Pin::clippingMaterial, matte(kBlue)))};
-    EXPECT_NEAR(mean(*scene.picture(renderPass::zDepth)).x, 25, 0.01);
+// Blocks from one height to another, seen from 5 above 0: they overlap, touch or hold each other, and so do those that
+// cut them.
+TEST(Materials, ClippingOnesLeaveNoHolesWhereBodiesMeet) {
+    struct Block {
+        float low, high, width = 4;
+    };
+    const struct {
+        const char* name;
+        std::vector<Block> bodies, cuts;
+        float height; // of what is seen
+        bool isCut, closed = true;
+    } cases[] = {
+        {"overlapping", {{-1, 1}, {-2, -0.5F}}, {{0, 2}}, 0, true},
+        {"cut from the top", {{-1, 1}}, {{0, 1}}, 0, true},
+        {"wall on a floor, cut to its foot", {{0, 1}, {-1, 0}}, {{0, 2}}, 0, false},
+        {"the same, open", {{0, 1}, {-1, 0}}, {{0, 2}}, 0, false, false},
+        {"wall on a sheet", {{0, 1}, {0, 0}}, {{0, 2}}, 0, false},
+        {"cuts overlap", {{-2, 1}}, {{0, 2}, {-1, 0.5F}}, -1, true},
+        {"cuts touch", {{-2, 1}}, {{0, 2}, {-1, 0}}, -1, true},
+        {"eye in the cut", {{-1, 1}, {-2, -0.5F}}, {{0, 9}}, 0, true},
+        {"eye in cut and body", {{-1, 9}}, {{0, 10}}, 0, true},
+        {"eye in the cut, sheet behind", {{-1, -1}}, {{0, 9}}, -1, false},
+        {"in a room", {{-3, 20, 40}, {-1, 1}}, {{0, 2}}, 0, true},
+        {"in a room, cut nothing", {{-3, 20, 40}}, {{0, 2}}, -3, false},
+        {"room, cut to the floor", {{-3, 20, 40}}, {{-3, 2}}, -3, false},
+        {"room, eye in the cut", {{-3, 20, 40}}, {{0, 10}}, -3, false},
+    };
+    for (const auto& c : cases) {
+        const auto block = [](const Block& b, const NodeRef& material) {
+            const NodeRef body = b.low == b.high ? wall(b.width, b.width, material)
+                                                 : NodeRef(Node(NodeType::sdfBox)
+                                                               .set(Pin::width, b.width)
+                                                               .set(Pin::height, b.width)
+                                                               .set(Pin::depth, b.high - b.low)
+                                                               .set(Pin::material, material));
+            return placed(body, at({0, 0, (b.low + b.high) / 2}, b.low == b.high ? -1 : 1)); // sheets show their backs
+        };
+        const NodeRef cut =
+            Node(NodeType::clippingMaterial).set(Pin::closeCuts, c.closed).set(Pin::clippingMaterial, matte(kBlue));
+        Scene scene;
+        scene.fieldOfView = 1;
+        scene.surroundings = Vec3{1};
+        scene.passes.set(Pin::passZDepth, 1.F);
+        for (const Block& b : c.bodies) scene.objects.push_back(block(b, matte(kRed)));
+        for (const Block& b : c.cuts) scene.objects.push_back(block(b, cut));
+        const auto rendering = scene.render();
+        EXPECT_NEAR(mean(*rendering->picture(renderPass::zDepth, Encoding::linear)).x, 5 - c.height, 0.01) << c.name;
+        EXPECT_EQ(mean(*rendering->picture(renderPass::beauty, Encoding::linear)).z > 0.5F, c.isCut) << c.name;
+    }
 }
 
 // Where a surface faces three sides alike, it shows an even mix of them.

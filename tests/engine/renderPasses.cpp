@@ -101,11 +101,7 @@ TEST(Passes, OfVolumesAndSkinSumUpToo) {
         return medium;
     };
     const auto cloud = [&](Vec3 place, float size, const Node& medium) {
-        return placed(Node(NodeType::volume)
-                          .set(Attribute::gridValues, attributeData<float>({1}))
-                          .set(Attribute::gridResolution, attributeData<float>({1, 1, 1}, 3))
-                          .set(Pin::medium, medium),
-                      Render::at(place, size));
+        return placed(cell(medium), Render::at(place, size));
     };
     const std::vector<Pin> kParts{Pin::passEmitters,   Pin::passEnvironment,          Pin::passDiffuse,
                                   Pin::passReflection, Pin::passRefraction,           Pin::passTransmission,
@@ -238,6 +234,29 @@ TEST(Passes, ShowMovementToAllSidesOnAScreen) {
         EXPECT_NEAR(seen(side / 2, Encoding::mapped), 0.5F + side * speed / 16, 0.01) << side;
 }
 
+// A wall goes from the left to the right while the shutter is open.
+TEST(Passes, FactsWithoutBlurStandInItsMiddle) {
+    for (const float sampling : {1.F, 2.F}) {
+        Scene scene;
+        scene.objects = {placed(wall(1, 1, material(NodeType::diffuseMaterial, Vec3{0.6F})),
+                                {1, 0, 0, -0.8F, 0, 1, 0, 0, 0, 0, 1, 0, 1, 0, 0, 0.8F, 0, 1, 0, 0, 0, 0, 1, 0},
+                                {0, 1})};
+        scene.more = {{Pin::animationSettings,
+                       Node(NodeType::animationSettings).set(Pin::shutterAlignment, 3.F).set(Pin::shutterTime, 25.F)}};
+        scene.passes.set(Pin::samplingMode, sampling).add(Node(NodeType::opacityAov));
+        EXPECT_NEAR(center(*scene.picture(renderPass::opacity)).x, 8, 0.1) << sampling;
+    }
+}
+
+// Unless somebody asks for another threshold. A clear wall stands before a matt one.
+TEST(Passes, FactsAreThoseOfWhatIsThere) {
+    Scene scene;
+    const NodeRef clear = Node(NodeType::diffuseMaterial).set(Pin::opacity, Node::floats(NodeType::floatTexture, {0}));
+    scene.objects = {wall(8, 8, clear), placed(wall(8, 8, nullptr), Render::at({0, 0, -2}))};
+    scene.passes.set(Pin::passZDepth, 1.F);
+    EXPECT_NEAR(mean(*scene.picture(renderPass::zDepth)).x, 7, 0.01);
+}
+
 // Ids are those of the names, and nodes of the same name are told apart alike in each render.
 TEST(Passes, MattesTellNodesApart) {
     const auto ids = [](const void* first, const void* second) {
@@ -321,7 +340,20 @@ TEST(Passes, MaterialsMadeOfOthersHaveIdsOfTheirOwn) {
     }
 }
 
-// A veil before a wall, which covers the left half: laid over each other, what a pixel holds is the picture.
+// Laid over each other, what the pixels hold is the picture.
+void expectPictureOfDeepImage(const Rendering& rendering) {
+    const auto deep = rendering.deepPicture();
+    ASSERT_TRUE(deep);
+    const PictureRef flat = rendering.picture(renderPass::beauty, Encoding::linear);
+    for (std::size_t pixel = 0; pixel < deep->pixels.size(); ++pixel) {
+        std::array<float, 4> sum{};
+        for (const DeepSample& s : deep->pixels[pixel])
+            for (const float left = 1 - sum[3]; const int c : {0, 1, 2, 3}) sum[c] += left * s.color[c];
+        for (const int c : {0, 1, 2, 3}) ASSERT_NEAR(sum[c], flat->pixels[4 * pixel + c], 1e-3);
+    }
+}
+
+// A veil before a wall, which covers the left half.
 TEST(Passes, DeepImagesHoldWhatLiesBehind) {
     Scene scene;
     scene.samples = 64;
@@ -333,16 +365,8 @@ TEST(Passes, DeepImagesHoldWhatLiesBehind) {
     scene.objects = {placed(wall(4, 8, material(NodeType::diffuseMaterial, {0, 0, 0.8F})), Render::at({-2, 0, -1})),
                      placed(wall(1.6F, 2, veil), Render::at({0, 0, 1}))};
     const auto rendering = scene.render();
+    expectPictureOfDeepImage(*rendering);
     const auto deep = rendering->deepPicture();
-    ASSERT_TRUE(deep);
-    const PictureRef flat = rendering->picture(renderPass::beauty, Encoding::linear);
-    for (int y = 0; y < 16; ++y)
-        for (int x = 0; x < 16; ++x) {
-            std::array<float, 4> sum{};
-            for (const DeepSample& s : deep->pixels[std::size_t(y * 16 + x)])
-                for (const float left = 1 - sum[3]; const int c : {0, 1, 2, 3}) sum[c] += left * s.color[c];
-            for (const int c : {0, 1, 2, 3}) ASSERT_NEAR(sum[c], flat->pixels[std::size_t(4 * (y * 16 + x) + c)], 1e-3);
-        }
     const auto& both = deep->pixels[8 * 16 + 5];
     ASSERT_EQ(both.size(), 2U);
     EXPECT_NEAR(both[0].front, 4, 0.1);
@@ -350,6 +374,25 @@ TEST(Passes, DeepImagesHoldWhatLiesBehind) {
     EXPECT_NEAR(both[1].front, 6, 0.2);
     EXPECT_EQ(deep->pixels[8 * 16 + 10].size(), 1U);
     EXPECT_TRUE(deep->pixels[8 * 16 + 15].empty());
+}
+
+// Neither is met by a ray that goes on to the sky.
+TEST(Passes, DeepImagesHoldFireAndCaughtShadows) {
+    Scene scene;
+    scene.surroundings = Vec3{0.5F};
+    scene.kernel.set(Pin::deepImage, 1.F).set(Pin::alphaChannel, 1.F).set(Pin::keepEnvironment, 0.F);
+    const Node fire = Node(NodeType::scatteringMedium)
+                          .set(Pin::absorption, Node::color(Vec3{0.2F}))
+                          .set(Pin::scattering, Node::color(Vec3{0.2F}))
+                          .set(Pin::emission, Node(NodeType::textureEmission).set(Pin::power, 3.F))
+                          .set(Pin::invertAbsorption, 0.F);
+    scene.objects = {wall(8, 8, Node(NodeType::shadowCatcherMaterial)),
+                     placed(cell(fire), Render::at({-0.5F, -0.5F, 0.5F}))};
+    const auto rendering = scene.render();
+    const PictureRef flat = rendering->picture(renderPass::beauty, Encoding::linear);
+    EXPECT_GT(pixel(*flat, 8, 8).x, 0.1);
+    EXPECT_GT(flat->pixels[4 * (8 * 16 + 2) + 3], 0.01); // a shadow
+    expectPictureOfDeepImage(*rendering);
 }
 
 // Half of the picture is covered by a named object: its id and share stand there, or those of its layer's name.
@@ -544,6 +587,28 @@ TEST(Passes, DenoisingKeepsDarkThingsBehindAPane) {
     EXPECT_LT(difference, 0.5F * contrast);
 }
 
+// They are in the alpha channel alone.
+TEST(Passes, DenoisingCleansShadowsOnTheBackground) {
+    Scene scene;
+    scene.width = scene.height = 48;
+    scene.samples = 16;
+    scene.fieldOfView = 10;
+    scene.surroundings = Vec3{1};
+    scene.kernel.set(Pin::alphaChannel, 1.F).set(Pin::keepEnvironment, 0.F);
+    scene.imager.set(Pin::denoise, 1.F);
+    scene.objects = {wall(40, 40, Node(NodeType::shadowCatcherMaterial)),
+                     placed(ball(1, material(NodeType::diffuseMaterial, Vec3{0})), Render::at({1.8F, 0, 1}))};
+    const auto rendering = scene.render();
+    const auto grain = [&](int pass) {
+        const PictureRef picture = rendering->picture(pass, Encoding::linear);
+        float sum = 0;
+        for (std::size_t i = 7; i < picture->pixels.size(); i += 4)
+            sum += std::abs(picture->pixels[i] - picture->pixels[i - 4]);
+        return sum;
+    };
+    EXPECT_LT(grain(renderPass::denoisedBeauty), 0.5F * grain(renderPass::beauty));
+}
+
 // Fog is as bright before dark trees as before snow: they have no bright rim.
 TEST(Passes, DenoisingKeepsEdgesInFog) {
     Scene scene;
@@ -556,11 +621,7 @@ TEST(Passes, DenoisingKeepsEdgesInFog) {
                             .set(Pin::invertAbsorption, 0.F)
                             .set(Pin::scale, 0.4F);
     scene.objects = {wall(9, 9, material(NodeType::diffuseMaterial, Vec3{0.9F})),
-                     placed(Node(NodeType::volume)
-                                .set(Attribute::gridValues, attributeData<float>({1}))
-                                .set(Attribute::gridResolution, attributeData<float>({1, 1, 1}, 3))
-                                .set(Pin::medium, fog),
-                            Render::at({-4, -4, 0.1F}, 8))};
+                     placed(cell(fog), Render::at({-4, -4, 0.1F}, 8))};
     for (int i = 0; i < 9; ++i)
         scene.objects.push_back(placed(ball(0.3F, material(NodeType::diffuseMaterial, Vec3{0.02F})),
                                        Render::at({0.8F * float(i % 3 - 1), 0.8F * float(i / 3 - 1), 0.5F})));
@@ -627,7 +688,7 @@ TEST(Passes, OutputsFollowTheirOptions) {
     };
     for (const auto& [name, output, wanted] : cases) {
         SCOPED_TRACE(name);
-        const std::vector<float> pixels = composeOutput(*output, 2, 1, [](int) { return std::vector<float>(8); });
+        const std::vector<float> pixels = composeOutput(*output, 2, 1, [](int) { return std::vector<float>(8); }, {});
         ASSERT_EQ(pixels.size(), 8U);
         for (int c = 0; c < 3; ++c) EXPECT_NEAR(pixels[std::size_t(4 + c)], wanted[c], 0.001) << c;
     }
@@ -640,9 +701,42 @@ TEST(Passes, PicturesInOutputsAreLaidByTheirAlpha) {
                               .set(Pin::premultipliedAlpha, premultiplied)
                               .set(Attribute::pixelSize, attributeData<std::int32_t>({1, 1}, 2))
                               .set(Attribute::pixelData, attributeData<std::uint8_t>({255, 0, 0, 128}));
-        const std::vector<float> pixels = composeOutput(*NodeRef(file), 1, 1, {});
+        const std::vector<float> pixels = composeOutput(*NodeRef(file), 1, 1, {}, {});
         EXPECT_NEAR(pixels[0], premultiplied ? 1 : 0.5F, 0.01);
         EXPECT_NEAR(pixels[3], 0.5, 0.01);
+    }
+}
+
+// The light of a fire or of glow, which has no alpha, before a photograph.
+TEST(Passes, OutputsLayLightOverAPicture) {
+    const NodeRef fire = Node(NodeType::renderAovOutput).set(Pin::input, 0.F),
+                  photo = Node(NodeType::renderAovOutput).set(Pin::input, 1.F);
+    const auto source = [](int pass) {
+        return pass == 0 ? std::vector{0.5F, 0.2F, 0.1F, 0.F} : std::vector{0.25F, 0.25F, 0.25F, 1.F};
+    };
+    for (const float mode : {0.F, 16.F}) {
+        const NodeRef layer = Node(NodeType::compositeAovOutputLayer).set(Pin::input, fire).set(Pin::blendMode, mode);
+        const std::vector<float> pixels = composeOutput(
+            *NodeRef(Node(NodeType::compositeAovOutput).add(layer).add(photo)), 1, 1, source, [](int) { return true; });
+        for (const int c : {0, 1, 2}) EXPECT_NEAR(pixels[c], source(0)[c] + 0.25F, 1e-6) << mode;
+    }
+}
+
+// A green photograph takes the place of a red sky that is kept in the colours, and of its depth.
+TEST(Passes, OutputsLayNoSkyOverAPicture) {
+    for (const int pass : {renderPass::beauty, renderPass::zDepth}) {
+        Scene scene;
+        scene.surroundings = {1, 0, 0};
+        scene.kernel.set(Pin::alphaChannel, 1.F).set(Pin::keepEnvironment, 1.F);
+        const NodeRef photo = Node(NodeType::imageAovOutput)
+                                  .set(Attribute::pixelSize, attributeData<std::int32_t>({1, 1}, 2))
+                                  .set(Attribute::pixelData, attributeData<std::uint8_t>({0, 255, 0, 255}));
+        const Node picture = Node(NodeType::renderAovOutput).set(Pin::input, float(pass));
+        scene.more = {{Pin::aovOutputGroup,
+                       Node(NodeType::aovOutputGroup).add(Node(NodeType::compositeAovOutput).add(picture).add(photo))}};
+        const Vec3 seen = mean(*scene.picture(renderPass::aovOutput0));
+        EXPECT_EQ(seen.x, 0) << pass;
+        EXPECT_NEAR(seen.y, 1, 1e-3) << pass;
     }
 }
 
@@ -801,6 +895,9 @@ TEST(Imager, GlowsAroundBrightThings) {
     const auto glow = Imager(nullptr, NodeRef(post).get()).glow(picture, kSize, kSize);
     ASSERT_FALSE(glow.empty());
     EXPECT_GT(glow[4 * (16 * kSize + 17)], 0);
+    const NodeRef higher = Node(post).set(Pin::cutoff, 0.5F);
+    EXPECT_LT(Imager(nullptr, higher.get()).glow(picture, kSize, kSize)[4 * (16 * kSize + 17)],
+              glow[4 * (16 * kSize + 17)]);
     EXPECT_TRUE(Imager(nullptr, nullptr).glow(picture, kSize, kSize).empty());
 }
 

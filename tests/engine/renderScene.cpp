@@ -234,6 +234,32 @@ TEST(Instances, CostNoSecondMesh) {
     EXPECT_LT(double(residentBytes() - before) / (kAcross * kAcross), 600);
 }
 
+// Copies keep their colours when they are copied together. One that stands alone takes the number of its copy.
+TEST(Instances, KeepTheirNumbersWithinOthers) {
+    const auto copies = [](NodeRef geometry, std::vector<std::int32_t> numbers) -> NodeRef {
+        std::vector<float> places;
+        for (const std::int32_t number : numbers) {
+            const auto m = at({float(number), 0, 0});
+            places.insert(places.end(), m.begin(), m.end());
+        }
+        return Node(NodeType::placement)
+            .set(Pin::geometry, std::move(geometry))
+            .set(Attribute::transforms, attributeData(std::move(places), 12))
+            .set(Attribute::instanceIds, attributeData(std::move(numbers)));
+    };
+    const auto numbersOf = [](NodeRef object) {
+        Scene scene;
+        scene.objects = {std::move(object)};
+        std::vector<std::int32_t> numbers;
+        const auto rendering = scene.render();
+        for (const Instance& instance : rendering->world->instances) numbers.push_back(instance.id);
+        return numbers;
+    };
+    const NodeRef mesh = wall(0.5F, 0.5F, material(NodeType::diffuseMaterial, Vec3{0.5F}));
+    EXPECT_EQ(numbersOf(copies(copies(mesh, {5, 6}), {1, 2})), (std::vector{5, 6, 5, 6}));
+    EXPECT_EQ(numbersOf(copies(copies(mesh, {5}), {1, 2})), (std::vector{1, 2}));
+}
+
 TEST(Scenes, BuildAgainOnlyWhatChanged) {
     Scene scene;
     const NodeRef mesh = wall(1, 1, material(NodeType::diffuseMaterial, Vec3{0.5F}));
@@ -383,12 +409,7 @@ TEST(Picking, FindsSmokeAndFire) {
                                 .set(Pin::emission, Node(NodeType::textureEmission)
                                                         .set(Pin::power, glow)
                                                         .set(Pin::emissionTexture, Node::color(Vec3{1})));
-        scene.objects = {placed(wall(4, 4, nullptr), at({0, 0, -2})),
-                         placed(Node(NodeType::volume)
-                                    .set(Attribute::gridValues, attributeData<float>({1}))
-                                    .set(Attribute::gridResolution, attributeData<float>({1, 1, 1}, 3))
-                                    .set(Pin::medium, medium),
-                                at({-0.5F, -0.5F, 0}))};
+        scene.objects = {placed(wall(4, 4, nullptr), at({0, 0, -2})), placed(cell(medium), at({-0.5F, -0.5F, 0}))};
         const auto rendering = scene.render();
         EXPECT_EQ(rendering->pick(8, 8, 1, true).size(), 1);
         return rendering->pick(8, 8, 32, false);

@@ -46,6 +46,14 @@ inline NodeRef ball(float radius, NodeRef material) {
     return Node(NodeType::sphereLight, "ball").set(Pin::radius, radius).set(Pin::material, std::move(material));
 }
 
+// One cell of a grid, from 0 to 1 along each axis.
+inline Node cell(NodeRef medium) {
+    return Node(NodeType::volume)
+        .set(Attribute::gridValues, attributeData<float>({1}))
+        .set(Attribute::gridResolution, attributeData<float>({1, 1, 1}, 3))
+        .set(Pin::medium, std::move(medium));
+}
+
 // A mesh with so many faces around, half as many from pole to pole, and smooth normals.
 inline NodeRef facetedBall(int around, NodeRef material) {
     const int up = around / 2;

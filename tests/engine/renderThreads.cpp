@@ -92,6 +92,26 @@ TEST_F(RendererThreads, BeginsAnewOnlyForEditsThatShow) {
     EXPECT_TRUE(finished());
 }
 
+TEST_F(RendererThreads, ComposesOutputsAnewFromTheSameImage) {
+    const auto shown = [this](const NodeRef& source, float gain) {
+        const NodeRef output =
+            Node(NodeType::aovColorCorrection).set(Pin::input, source).set(Pin::gain, gain).set(Pin::saturation, 1.F);
+        auto target = std::make_shared<NodeState>(*base);
+        target->inputs[std::size_t(staticInputIndex(NodeType::renderTarget, Pin::aovOutputGroup))] =
+            Node(NodeType::aovOutputGroup).add(output);
+        renderer.commit(target, ++level, 0, 25);
+        const bool goesOn = renderer.statistics().beautySamples == 8;
+        EXPECT_TRUE(finished());
+        return std::pair(goesOn, renderer.picture(renderPass::aovOutput0, Encoding::linear)->pixels[0]);
+    };
+    base = scene.target();
+    const NodeRef beauty = Node(NodeType::renderAovOutput).set(Pin::input, 0.F),
+                  mixer = Node(NodeType::lightMixer); // which needs other passes
+    const float once = shown(beauty, 1).second;
+    EXPECT_EQ(shown(beauty, 2), std::pair(true, 2 * once));
+    EXPECT_FALSE(shown(mixer, 1).first);
+}
+
 TEST_F(RendererThreads, SampleLimitContinuesOrEndsTheSameImage) {
     const auto limited = [this](float samples) {
         auto target = std::make_shared<NodeState>(*base);

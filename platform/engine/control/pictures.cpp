@@ -69,10 +69,10 @@ void AsyncTonemap::setPasses(std::vector<std::int32_t> passes) {
 }
 
 std::optional<FloatPicture> renderedPicture(const Render::Renderer& renderer, std::int32_t pass,
-                                            const PictureForm& form) {
+                                            const PictureForm& form, bool forScreen) {
     const ColorOutput output = ColorOutput::make(form.space());
-    // Bytes hold no distances: they get what a screen shows.
-    const bool mapped = isData(pass) ? form.bufferType == bufferType::bytes : output.toneMapped;
+    // Neither screens nor bytes hold distances.
+    const bool mapped = isData(pass) ? forScreen || form.bufferType == bufferType::bytes : output.toneMapped;
     const std::shared_ptr<Render::Picture> source =
         renderer.picture(pass, mapped ? Render::Encoding::mapped : Render::Encoding::linear);
     if (!source || source->width <= 0 || source->height <= 0) return {};
@@ -127,15 +127,15 @@ ApiRenderImage toImage(FloatPicture picture, std::int32_t pass, std::int32_t typ
     return image;
 }
 
-bool makeImages(const std::vector<std::int32_t>& passes, const PictureForm& form, bool beautyInstead,
+bool makeImages(const std::vector<std::int32_t>& passes, const PictureForm& form, bool forScreen,
                 ApiRenderImages& images) {
     images = {};
     const Engine* engine = Engine::get();
     if (!engine) return false;
     std::vector<ApiRenderImage> made;
     for (const std::int32_t pass : passes) {
-        std::optional<FloatPicture> picture = renderedPicture(engine->renderer, pass, form);
-        if (!picture && beautyInstead) picture = renderedPicture(engine->renderer, renderPass::beauty, form);
+        std::optional<FloatPicture> picture = renderedPicture(engine->renderer, pass, form, forScreen);
+        if (!picture && forScreen) picture = renderedPicture(engine->renderer, renderPass::beauty, form);
         if (picture) made.push_back(toImage(std::move(*picture), pass, form.bufferType));
     }
     if (made.empty()) return false;

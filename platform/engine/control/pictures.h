@@ -42,6 +42,6 @@ struct FloatPicture {
     std::vector<float> pixels;
 };
 std::optional<FloatPicture> renderedPicture(const Render::Renderer& renderer, std::int32_t pass,
-                                            const PictureForm& form);
+                                            const PictureForm& form, bool forScreen = false);
 
 } // namespace Lumora

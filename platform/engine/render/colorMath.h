@@ -5,7 +5,7 @@
 
 namespace Lumora::Render {
 
-constexpr int kNormalBlend = 16;
+constexpr int kAddition = 0, kNormalBlend = 16;
 
 Vec3 blend(int mode, Vec3 below, Vec3 above);
 Vec3 binaryMath(int operation, Vec3 a, Vec3 b);

@@ -51,6 +51,7 @@ Kernel::Kernel(const NodeState* node) {
     deepImage = flag(n, Pin::deepImage);
     alphaShadows = flag(n, Pin::alphaShadows);
     irradianceMode = flag(n, Pin::irradianceMode);
+    staticNoise = flag(n, Pin::staticNoise);
     nestedDielectrics = flag(n, Pin::nestedDielectrics);
     toonShadowAmbient = triple(n, Pin::toonShadowAmbient);
     if (integer(n, Pin::whiteLightSpectrum) == 0) white = {1.2F, 0.95F, 0.91F}; // an even spectrum beside daylight
@@ -61,7 +62,8 @@ Kernel::Kernel(const NodeState* node) {
         enum { none = 0, ambientOcclusion = 3, diffuse = 4 };
         const int mode = integer(n, Pin::giMode);
         diffuseDepth = mode == diffuse ? integer(n, Pin::directDiffuseDepth) : 0;
-        glossyDepth = std::max(integer(n, Pin::directSpecularDepth), integer(n, Pin::directGlossyDepth));
+        glossyDepth = integer(n, Pin::directSpecularDepth);
+        blurredDepth = integer(n, Pin::directGlossyDepth);
         if (mode == ambientOcclusion) reach = std::max(1e-4F, number(n, Pin::aoDistance));
     } else if (n.type == NodeType::infoChannelKernel) {
         infoChannel = Render::infoChannel(n);
@@ -75,23 +77,41 @@ namespace {
 // The bodies of glass that a path is in. Where they overlap, the one with the highest priority is there.
 class Bodies {
 public:
-    // Null in the open; `other` does not count.
-    const Material* filling(const Material* other = nullptr) const {
+    // Null in the open; the body whose surface the path is at does not count.
+    const Material* filling(const Interaction* surface = nullptr) const {
+        const int own = surface ? findLeft(*surface) : -1;
         const Material* found = nullptr;
-        for (int i = 0; i < count; ++i)
-            if (list[i] != other && (!found || list[i]->priority >= found->priority)) found = list[i];
+        for (int i = 0; i < count; ++i) {
+            const Material* material = list[i].material;
+            if (i == own || (surface && material == surface->material)) continue;
+            if (!found || material->priority >= found->priority) found = material;
+        }
         return found;
     }
-    void cross(const Material* body, bool leaves) {
-        const auto end = list.begin() + count;
-        if (const auto known = std::find(list.begin(), end, body); leaves && known != end)
-            std::move(known + 1, end, known), --count;
-        else if (!leaves && count < int(list.size()))
-            list[count++] = body;
+    void cross(const Interaction& surface) {
+        if (const int left = findLeft(surface); left >= 0)
+            std::move(list.begin() + left + 1, list.begin() + count, list.begin() + left), --count;
+        else if (!surface.point.backSide && count < int(list.size()))
+            list[count++] = {surface.material, surface.look};
     }
 
 private:
-    std::array<const Material*, 8> list{};
+    struct Body {
+        const Material* material;
+        const Look* look;
+    };
+    // -1: the path enters, or was never inside. Where it came in, the mesh may show another material, such as a label.
+    int findLeft(const Interaction& surface) const {
+        if (!surface.point.backSide) return -1;
+        int found = -1;
+        for (int i = 0; i < count; ++i) {
+            if (list[i].material == surface.material) return i;
+            if (list[i].look == surface.look) found = i;
+        }
+        return found;
+    }
+
+    std::array<Body, 8> list{};
     int count = 0;
 };
 
@@ -115,11 +135,15 @@ struct Integrator::Path {
     Lobe last = Lobe::none;
     const Medium* inside = nullptr;
     const Medium* entered = nullptr; // the same, as long as it is that of the first surface
+    Flesh flesh;                     // of what is inside, where it walks
     Bodies bodies;                   // only with priorities
-    int diffuse = 0, glossy = 0, scattered = 0;
+    int diffuse = 0, glossy = 0, blurred = 0, scattered = 0;
     int ways = 0;         // bits of FactOptions::after: it was reflected, refracted; 4: sent elsewhere
     float wavelength = 0; // micrometres; 0: it carries all
     float clear = 1;      // share that met nothing yet: one minus the alpha
+    float glow = 0;       // distance of the first volume that shines at the camera
+    float mediaEnd = 0;   // of those that the camera has looked through, piece by piece
+    Vec3 throughMedia{1}; // what they have let pass
     Vec3 unshadowed{1};
     bool beauty = true, info = true, factsDone = false;
     Vec3 throughFog{1};         // what the fog before the first surface lets through, for the denoiser
@@ -210,15 +234,16 @@ void Integrator::add(Path& path, const Vec3& light, const Route& route) const {
 void Integrator::sample(int x, int y, std::uint32_t index, bool beauty, bool info, float* values,
                         LightGuide::Notes* notes) const {
     std::memset(values, 0, passes.size() * 4 * sizeof(float));
-    Path path(Sampler(mixBits(std::uint32_t(x), std::uint32_t(y)), index), values, world.lightChoice);
+    Path path(Sampler(mixBits(std::uint32_t(x), std::uint32_t(y)) ^ kernel.noise, index), values, world.lightChoice);
     path.notes = notes;
     path.beauty = beauty && !kernel.infoChannel;
     path.info = info;
     const auto [right, down, lensX, lensY] = path.sampler.next4();
-    const float width = kernel.sampling == Kernel::centered ? 0 : kernel.filterSize, time = path.sampler.next();
+    const int sampling = beauty ? kernel.sampling : kernel.infoSampling;
+    const float width = sampling == Kernel::centered ? 0 : kernel.filterSize, time = path.sampler.next();
     const Vec2 pixel{float(x) + filtered(right, width), float(y) + filtered(down, width)};
     const Camera::Shot shot =
-        kernel.sampling == Kernel::spread ? camera.shoot(pixel, {lensX, lensY}, time) : camera.shoot(pixel, {0, 0}, 0);
+        sampling == Kernel::spread ? camera.shoot(pixel, {lensX, lensY}, time) : camera.shoot(pixel, {0, 0}, 0.5F);
     if (!shot.valid) return;
     path.ray = shot.ray;
     path.throughput = shot.weight * kernel.white;
@@ -287,27 +312,26 @@ void Integrator::follow(Path& path, int x, int y) const {
             addSurroundings(path);
             break;
         }
-        Interaction i =
-            world.interaction(path.ray, hit, path.first() ? RayKind::camera : rayKind(path.last),
-                              world.mixes ? path.sampler.next() : 0, !path.factsDone || !mirroredPasses.empty());
-        i.point.screen = camera.onScreen(x, y);
-        i.point.film = camera.size();
-        i.point.seenWidth = camera.widthAt(i.point.distance);
-        i.point.camera = &camera.space();
+        Interaction i = world.interaction(path.ray, hit, path.first() ? RayKind::camera : rayKind(path.last),
+                                          world.mixes ? path.sampler.next() : 0,
+                                          !path.factsDone || !mirroredPasses.empty(), camera.seen(x, y, hit.ray.tfar));
 
         // What is partly there is met by a part of the samples.
         float opacity = saturate(luminance(i.material->opacity(i.point))) * i.look->layer.opacity;
-        if (kernel.infoChannel && kernel.infoOpacity < 1) opacity = opacity >= kernel.infoOpacity ? 1.F : 0.F;
+        if (!path.beauty && kernel.infoOpacity < 1) opacity = opacity >= kernel.infoOpacity ? 1.F : 0.F;
         const bool hiddenLamp = i.look->isLamp && !(i.look->layer.visibility & kToCamera);
         if (hiddenLamp || (opacity < 1 && path.sampler.next() >= opacity)) {
             const bool glows = !path.first() || (i.material->emission && i.material->emission->transparent);
             if (world.instances[i.instance].light >= 0 && glows) addEmission(path, i);
-            path.ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F;
+            path.ray.near = behind(hit.ray.tfar);
             continue;
         }
         if (i.material->shadowCatcher) {
-            if (!catchShadow(path, i)) break;
-            path.ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F;
+            if (!catchShadow(path, i)) {
+                if (path.first()) put(path.values, distance, Vec3{i.point.distance});
+                break;
+            }
+            path.ray.near = behind(hit.ray.tfar);
             continue;
         }
         if (i.material->holdout && path.first()) {
@@ -320,7 +344,7 @@ void Integrator::follow(Path& path, int x, int y) const {
         i.point.belowSkin = path.inside && path.inside->walks;
         Surface surface = i.material->surface(i.point);
         if (kernel.nestedDielectrics && surface.glass > 0 && !surface.thin && isWithinAnother(path, i, surface)) {
-            path.ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F;
+            path.ray.near = behind(hit.ray.tfar);
             continue;
         }
         if (path.diffuse > 0 && !i.material->sharpCaustics)
@@ -337,7 +361,9 @@ void Integrator::follow(Path& path, int x, int y) const {
             addFacts(path, &i, &bsdf, opacity);
             if (path.beauty && surfaceColor >= 0) addFactsBehindGlass(path, i, surface);
         }
-        if (!path.beauty || path.diffuse > kernel.diffuseDepth || path.glossy > kernel.glossyDepth) break;
+        if (!path.beauty || path.diffuse > kernel.diffuseDepth || path.glossy > kernel.glossyDepth ||
+            path.blurred > std::max(0, kernel.blurredDepth))
+            break;
         // What the camera sees has most of its noise from the choice of a lamp.
         const int lamps = path.first() && !showsMeanLight && world.lampChoice.count() > 1 ? 2 : 1;
         for (int k = 0; k < lamps; ++k) addLight(path, i, bsdf, k, lamps);
@@ -348,10 +374,10 @@ void Integrator::follow(Path& path, int x, int y) const {
 // Where bodies of glass overlap, the surface of the lesser one is not there. The other one's surface lies between the
 // two, not between itself and air.
 bool Integrator::isWithinAnother(Path& path, const Interaction& i, Surface& surface) const {
-    const Material* other = path.bodies.filling(i.material);
+    const Material* other = path.bodies.filling(&i);
     if (!other) return false;
     if (other->priority > i.material->priority) {
-        path.bodies.cross(i.material, i.point.backSide);
+        path.bodies.cross(i);
         return true;
     }
     surface.ior /= other->ior(i.point).x;
@@ -371,6 +397,7 @@ void Integrator::addSurroundings(Path& path) const {
     const Vec3 direction = path.ray.direction;
     const bool seen = path.first();
     if (path.clearSoFar) path.clear = 1;
+    if (seen) put(path.values, distance, Vec3{path.glow});
     Route route = path.route;
     route.source = Route::surroundings;
     const bool hidden = path.clearSoFar && kernel.alphaChannel && !kernel.keepEnvironment;
@@ -442,11 +469,8 @@ void Integrator::addFacts(Path& path, const Interaction* i, const Bsdf* bsdf, fl
 void Integrator::addFactsBehindFog(Path& path, const Ray& ray, const RTCRayHit* hit, int x, int y) const {
     const Ray scattered = std::exchange(path.ray, ray);
     if (hit) {
-        Interaction i = world.interaction(ray, *hit, RayKind::camera, world.mixes ? path.sampler.next() : 0, true);
-        i.point.screen = camera.onScreen(x, y);
-        i.point.film = camera.size();
-        i.point.seenWidth = camera.widthAt(i.point.distance);
-        i.point.camera = &camera.space();
+        Interaction i = world.interaction(ray, *hit, RayKind::camera, world.mixes ? path.sampler.next() : 0, true,
+                                          camera.seen(x, y, hit->ray.tfar));
         const Bsdf bsdf(i.material->surface(i.point), i.toEye(), i.facing(),
                         i.point.backSide ? -i.point.normal : i.point.normal, i.point.backSide);
         addFacts(path, &i, &bsdf, saturate(luminance(i.material->opacity(i.point))) * i.look->layer.opacity);
@@ -623,7 +647,7 @@ void Integrator::addGlow(Path& path, const Media::Glow& glow) const {
 
 bool Integrator::scatterInMedia(Path& path, float far) const {
     if (path.inside && path.inside->walks) { // where no lamp shines
-        if (!walk(*path.inside, far, path.sampler, path.ray, path.throughput)) return false;
+        if (!walk(path.flesh, far, path.sampler, path.ray, path.throughput)) return false;
         if (path.entered) path.route.within = Route::body;
         return true;
     }
@@ -635,9 +659,14 @@ bool Integrator::scatterInMedia(Path& path, float far) const {
     Media::Event event;
     const bool met = media.scatter(path.sampler, weight, glow, event);
     if (path.first()) {
-        put(path.values, volumeMask, Vec3{1} - weight * (met ? 0.F : 1.F));
-        put(path.values, volumeFront, Vec3{media.front()});
-        put(path.values, volumeBack, Vec3{media.back()});
+        const Vec3 passed = weight * (met ? 0.F : 1.F);
+        put(path.values, volumeMask, path.throughMedia * (Vec3{1} - passed));
+        put(path.values, volumeFront, Vec3{path.mediaEnd > 0 ? 0 : media.front()});
+        put(path.values, volumeBack, Vec3{media.back() - path.mediaEnd});
+        path.throughMedia *= passed;
+        path.mediaEnd = media.back();
+        const bool glows = std::ranges::any_of(glow, [](const Vec3& light) { return maximum(light) > 0; });
+        if (glows && path.glow == 0) path.glow = std::max(media.front(), 1e-4F);
     }
     addGlow(path, glow);
     path.throughput *= weight;
@@ -652,10 +681,11 @@ bool Integrator::scatterInMedia(Path& path, float far) const {
     } else if (path.entered) {
         path.route.within = Route::body;
     }
+    path.from = event.volume ? &event.volume->layer : nullptr;
     const float pick = path.sampler.next();
     const LightSample light = sampleLight(world, world.lightChoice, at, path.ray.time, pick, path.sampler.next2());
     ++path.route.bounces;
-    if (light.pdf > 0 && shines(light.group)) {
+    if (light.pdf > 0 && shines(light.group) && path.takes(light.group)) {
         const float p = phase(dot(path.ray.direction, light.direction), event.anisotropy);
         Route route = path.route;
         route.group = light.group;
@@ -670,7 +700,6 @@ bool Integrator::scatterInMedia(Path& path, float far) const {
     path.ray = {at, direction, 0, kFar, path.ray.time};
     path.origin = at;
     path.last = Lobe::diffuse;
-    path.from = nullptr;
     path.lights = &world.lightChoice;
     return maximum(path.throughput) > 0;
 }
@@ -684,11 +713,12 @@ bool Integrator::aims(const Bsdf& bsdf) const {
 void Integrator::goThrough(Path& path, const Interaction& i, Lobe by) const {
     const Material* filling = i.point.backSide ? nullptr : i.material;
     if (kernel.nestedDielectrics && !i.material->thin) {
-        path.bodies.cross(i.material, i.point.backSide);
+        path.bodies.cross(i);
         filling = path.bodies.filling();
     }
     const bool isSkin = filling == i.material && filling->skin && by == Lobe::transmission;
     path.inside = !filling ? nullptr : isSkin ? filling->skin.get() : filling->medium.get();
+    if (path.inside && path.inside->walks) path.flesh = path.inside->flesh(i.point);
 }
 
 bool Integrator::bounce(Path& path, const Interaction& i, const Bsdf& bsdf) const {
@@ -720,7 +750,8 @@ bool Integrator::bounce(Path& path, const Interaction& i, const Bsdf& bsdf) cons
     if (path.first()) path.route.lobe = next.lobe;
     ++path.route.bounces;
     path.sampler.turnTo(2 * std::uint32_t(path.route.bounces));
-    ++(isSharp(next.lobe) ? path.glossy : path.diffuse);
+    const bool blurred = next.blurred && next.lobe == Lobe::reflection && kernel.blurredDepth >= 0;
+    ++(blurred ? path.blurred : isSharp(next.lobe) ? path.glossy : path.diffuse);
     path.ways |= next.lobe == Lobe::reflection ? 1 : next.lobe == Lobe::refraction ? 2 : 4;
     if (dot(next.direction, i.facing()) < 0) {
         goThrough(path, i, next.lobe);

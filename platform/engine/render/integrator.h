@@ -16,13 +16,18 @@ struct Kernel {
     int maxSamples = 128;
     float filterSize = 1.2F; // pixels
     int diffuseDepth = 16, glossyDepth = 16, scatterDepth = 8;
-    float reach = kFar; // of light from the surroundings, for ambient occlusion
+    int blurredDepth = -1; // of blurred reflections, where they have a limit of their own
+    float reach = kFar;    // of light from the surroundings, for ambient occlusion
     float clamp = 1e6F, causticBlur = 0.02F;
+    bool staticNoise = false;
+    std::uint32_t noise = 0; // each number stands for another
     bool alphaChannel = false, keepEnvironment = true, deepImage = false;
     std::optional<Pass> infoChannel; // that takes the place of the beauty
-    float infoOpacity = 0;           // what is as opaque counts as all there, the rest as missing
+    float infoOpacity = 1;           // below 1: what is as opaque counts as all there, the rest as missing
     enum { spread, filtered, centered };
-    int sampling = spread;                      // of pixels: else time and lens stand still, and the place may
+    int sampling = spread;     // of pixels: else time and lens stand still, and the place may
+    int infoSampling = spread; // the same for the info passes beside the beauty
+    bool sharesSamples() const { return infoChannel || (infoSampling == spread && infoOpacity >= 1); }
     bool alphaShadows = true;                   // what is partly there lets a part of the light pass
     bool irradianceMode = false;                // the first surface is white
     bool nestedDielectrics = false;             // bodies that overlap have priorities

@@ -1,5 +1,6 @@
 #include "render/renderer.h"
 
+#include "render/film/outputs.h"
 #include "render/rendering.h"
 
 #include <chrono>
@@ -15,7 +16,8 @@ constexpr int kMostGivenUp = 3;
 
 enum class Change { none, limit, look, scene };
 
-// What an edit of the render target asks for: nothing, another sample limit, another tone mapping, or a new image.
+// What an edit of the render target asks for: nothing, another sample limit, the same light shown otherwise, or a new
+// image.
 Change changeBetween(const NodeRef& before, const NodeRef& after) {
     if (before == after) return Change::none;
     if (!before || !after || before->inputs.size() != after->inputs.size()) return Change::scene;
@@ -29,7 +31,7 @@ Change changeBetween(const NodeRef& before, const NodeRef& after) {
         if (!a || !b || a->type != b->type) return Change::scene;
         if (isInput(i, Pin::imager) && flag(*a, Pin::denoise) == flag(*b, Pin::denoise)) {
             change = std::max(change, Change::look);
-        } else if (isInput(i, Pin::postProcessing)) {
+        } else if (isInput(i, Pin::postProcessing) || (isInput(i, Pin::aovOutputGroup) && needSamePasses(*a, *b))) {
             change = std::max(change, Change::look);
         } else if (isInput(i, Pin::kernel) && a->inputs.size() == b->inputs.size()) {
             for (std::size_t k = 0; k < b->inputs.size(); ++k)
@@ -226,7 +228,7 @@ void Renderer::commit(NodeRef target, std::uint64_t level, float time, float fra
     }
     if (r.built != r.generation && r.runs()) return; // the image on its way will show it
     if (change != Change::none && r.working) {
-        r.working->setImager(*r.target);
+        r.working->setLook(r.target);
         if (change == Change::limit) {
             const Kernel kernel(r.target->input(Pin::kernel));
             r.working->setMaxSamples(r.sampleLimit > 0 ? std::min(r.sampleLimit, kernel.maxSamples)

@@ -5,6 +5,7 @@
 #include "render/film/outputs.h"
 #include "render/world/nodeBuilder.h"
 
+#include <bit>
 #include <chrono>
 #include <limits>
 #include <stdexcept>
@@ -80,6 +81,11 @@ std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef
     camera.focusOn(*world);
     camera.bake(*world);
     Kernel kernel(target->input(Pin::kernel));
+    if (!kernel.staticNoise) kernel.noise = std::bit_cast<std::uint32_t>(options.time);
+    if (const NodeState* options = target->input(Pin::renderPasses); options && !kernel.infoChannel) {
+        kernel.infoSampling = integer(*options, Pin::samplingMode);
+        kernel.infoOpacity = number(*options, Pin::opacityThreshold);
+    }
     const NodeState* node = target->input(Pin::kernel);
     if (const NodeState* ambient = node ? SharedNode(*node).input(Pin::aoTexture) : nullptr;
         ambient && kernel.reach < kFar)
@@ -113,15 +119,17 @@ std::shared_ptr<Rendering> Rendering::begin(WorldBuilder& builder, const NodeRef
             r->firstArea = r->area;
     }
     r->blockSize = options.subSampling >= 4 ? 4 : options.subSampling >= 2 ? 2 : 1;
-    r->setImager(*target);
+    r->setLook(target);
     return r;
 }
 
-void Rendering::setImager(const NodeState& target) {
-    auto made = std::make_shared<const Imager>(target.input(Pin::imager), target.input(Pin::postProcessing));
+void Rendering::setLook(const NodeRef& target) {
+    auto made = std::make_shared<const Imager>(target->input(Pin::imager), target->input(Pin::postProcessing));
+    const NodeRef group(target, target->input(Pin::aovOutputGroup));
     const std::lock_guard lock(mutex);
     imager = std::move(made);
-    if (const NodeState* node = target.input(Pin::imager))
+    if (!outputs || (group && needSamePasses(*outputs, *group))) outputs = group; // others wait for their own image
+    if (const NodeState* node = target->input(Pin::imager))
         denoiser = {flag(*node, Pin::denoiseOnCompletion), std::max(1, integer(*node, Pin::maxDenoiserInterval)),
                     std::uint32_t(std::max(1, integer(*node, Pin::minDenoiserSamples))),
                     saturate(number(*node, Pin::denoiserBlend))};
@@ -143,9 +151,9 @@ bool Rendering::step(Workers& workers, const Cancelled& cancelled) {
                         nextInfo = infoSamples < maxInfoSamples ? infoSamples.load() : kDone,
                         index = std::min(next, nextInfo);
     if (index == kDone) return true; // the limit was lowered meanwhile
-    const bool beauty = next == index, info = nextInfo == index;
+    const bool beauty = next == index, info = nextInfo == index && (!beauty || kernel.sharesSamples());
     const std::uint32_t count = beauty && !info ? samplesAtOnce(std::min(most, nextInfo) - next) : 1;
-    const bool young = blockSize > 1 && index == 0;
+    const bool young = blockSize > 1 && index == 0 && blockStep < blockSize * blockSize;
     const Offset offset = !young ? Offset{0, 0} : blockSize == 4 ? kBlock[blockStep] : kSmallBlock[blockStep];
     std::atomic<bool> stopped{false};
     const auto mustStop = [&] { // asked for each pixel: a slow script makes one take long
@@ -201,6 +209,17 @@ void Rendering::refine(Workers& workers, double seconds) {
     if (finished()) completed = samples;
 }
 
+// Shadows on the background are in the alpha channel alone.
+static void denoiseAlpha(std::vector<float>& picture, const std::vector<float>& normal, int width, int height,
+                         Workers& workers) {
+    std::vector<float> cover(picture.size());
+    for (std::size_t i = 0; i < cover.size(); ++i) cover[i] = picture[i | 3];
+    if (std::ranges::all_of(cover, [](float alpha) { return alpha == 0 || alpha == 1; })) return;
+    const std::vector<float> white(picture.size(), 1.F);
+    cover = denoise(std::move(cover), white, normal, {}, width, height, workers);
+    for (std::size_t i = 3; i < cover.size(); i += 4) picture[i] = saturate(cover[i - 1]);
+}
+
 void Rendering::denoisePasses(Workers& workers) {
     const auto guide = [&](int pass) {
         const int index = film.indexOf(pass);
@@ -216,8 +235,10 @@ void Rendering::denoisePasses(Workers& workers) {
             normal = guide(kSurfaceNormal);
             error = guide(renderPass::noise);
         }
-        auto clean = std::make_shared<const std::vector<float>>(
-            denoise(pixels(source), albedo, normal, error, film.width(), film.height(), workers));
+        std::vector<float> picture =
+            denoise(pixels(source), albedo, normal, error, film.width(), film.height(), workers);
+        if (pass.id == renderPass::denoisedBeauty) denoiseAlpha(picture, normal, film.width(), film.height(), workers);
+        auto clean = std::make_shared<const std::vector<float>>(std::move(picture));
         const std::lock_guard lock(mutex);
         std::erase_if(denoised, [&](const auto& known) { return known.first == pass.id; });
         denoised.emplace_back(pass.id, std::move(clean));
@@ -241,7 +262,9 @@ std::vector<float> Rendering::pixels(int index) const {
         return noisy;
     }
     case Pass::Kind::output:
-        return composeOutput(*pass.node, film.width(), film.height(), [this](int id) { return pixelsOf(id); });
+        return composeOutput(
+            *outputNode(pass), film.width(), film.height(), [this](int id) { return pixelsOf(id); },
+            [this](int id) { return shines(id); });
     case Pass::Kind::effects: {
         std::vector<float> light = pixels(0);
         const std::vector<float> sky = pixelsOf(kSky); // black when the pass shall not have it
@@ -267,6 +290,21 @@ std::shared_ptr<const Imager> Rendering::currentImager() const {
     return imager;
 }
 
+// Facts have a value for the sky, too, and pictures may show it.
+bool Rendering::shines(int pass) const {
+    const int index = film.indexOf(pass);
+    if (index < 0) return false;
+    const Pass::Kind kind = film.passes()[index].kind;
+    const bool isPicture = kind == Pass::Kind::beauty || kind == Pass::Kind::light || kind == Pass::Kind::denoised;
+    return kind == Pass::Kind::effects || (isPicture && !(kernel.alphaChannel && kernel.keepEnvironment));
+}
+
+NodeRef Rendering::outputNode(const Pass& pass) const {
+    if (pass.kind != Pass::Kind::output) return nullptr;
+    const std::lock_guard lock(mutex);
+    return NodeRef(outputs, outputs->inputAt(outputs->staticInputs() + std::size_t(pass.id - renderPass::aovOutput0)));
+}
+
 std::shared_ptr<Picture> Rendering::picture(int pass, Encoding encoding) const {
     const int index = film.indexOf(pass);
     if (index < 0 || film.passes()[index].hidden || empty()) return nullptr;
@@ -274,7 +312,8 @@ std::shared_ptr<Picture> Rendering::picture(int pass, Encoding encoding) const {
     const std::shared_ptr<const Imager> mapping = currentImager();
     const Pass& shown = film.passes()[index];
     const Pass::Kind kind = shown.kind;
-    const auto asks = [&](Pin pin) { return !shown.node || flag(*shown.node, pin); }; // outputs say so themselves
+    const NodeRef output = outputNode(shown);
+    const auto asks = [&](Pin pin) { return !output || flag(*output, pin); }; // outputs say so themselves
     const bool finished = kind == Pass::Kind::beauty || pass == renderPass::denoisedBeauty ||
                           (kind == Pass::Kind::output && asks(Pin::postProcessing));
     if (finished && !kernel.infoChannel)
@@ -317,7 +356,7 @@ std::vector<ApiRenderEngine::PickIntersection> Rendering::pick(int x, int y, std
     }
     const std::size_t most = hits.size() + room;
     for (RTCRayHit hit; hits.size() < most && world->intersect(shot.ray, kToCamera, hit);
-         shot.ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F) {
+         shot.ray.near = behind(hit.ray.tfar)) {
         const Interaction i = world->interaction(shot.ray, hit, RayKind::camera, 0.5F);
         ApiRenderEngine::PickIntersection found;
         found.node = const_cast<ApiNode*>(i.look->node);

@@ -28,7 +28,7 @@ public:
     bool done() const { return finished() && completed == samples; }
     bool empty() const { return film.width() == 0; }
     void setMaxSamples(int count) { maxSamples = std::uint32_t(count); }
-    void setImager(const NodeState& target);
+    void setLook(const NodeRef& target); // what is made of the light: tone mapping and composed outputs
 
     std::shared_ptr<Picture> picture(int pass, Encoding encoding) const;
     std::shared_ptr<const DeepPicture> deepPicture() const;
@@ -47,6 +47,8 @@ private:
     std::vector<float> pixels(int index) const;
     std::vector<float> pixelsOf(int pass) const;
     std::shared_ptr<const Imager> currentImager() const;
+    bool shines(int pass) const;                // light alone, where it covers nothing
+    NodeRef outputNode(const Pass& pass) const; // null: it is no output
 
     Camera camera;
     LightGuide guide;
@@ -65,6 +67,7 @@ private:
     mutable std::mutex mutex; // of what follows
     Denoiser denoiser;
     std::shared_ptr<const Imager> imager;
+    NodeRef outputs;                                                                 // their group
     std::vector<std::pair<int, std::shared_ptr<const std::vector<float>>>> denoised; // by pass
     mutable std::shared_ptr<const DeepPicture> deep;                                 // once somebody asked
 };

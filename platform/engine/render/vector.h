@@ -148,6 +148,14 @@ struct Bounds {
         add(b.high);
     }
     bool empty() const { return low.x > high.x; }
+    bool meets(const Bounds& b) const {
+        return low.x <= b.high.x && low.y <= b.high.y && low.z <= b.high.z && high.x >= b.low.x && high.y >= b.low.y &&
+               high.z >= b.low.z;
+    }
+    bool holds(const Bounds& b) const {
+        return low.x < b.low.x && low.y < b.low.y && low.z < b.low.z && high.x > b.high.x && high.y > b.high.y &&
+               high.z > b.high.z;
+    }
     Bounds transformed(const Affine& m) const {
         Bounds b;
         if (!empty())

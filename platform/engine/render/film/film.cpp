@@ -66,7 +66,7 @@ void Film::add(int index, const std::vector<float>& values, const std::vector<st
                     sums[p][4 * pixel + 1] += l * l;
                 } else if (requested[p].kind == Pass::Kind::deep) {
                     const float* light = &values[in * requested.size() * 4];
-                    if (*v > 0) addThing(requested[p], pixel, *v, {light[0], light[1], light[2]});
+                    if (*v > 0) addThing(requested[p], pixel, *v, {light[0], light[1], light[2]}, v[3]);
                 } else if (requested[p].kind == Pass::Kind::matte) {
                     std::uint32_t id;
                     std::memcpy(&id, v, sizeof(id));
@@ -88,7 +88,7 @@ void Film::add(int index, const std::vector<float>& values, const std::vector<st
         }
 }
 
-void Film::addThing(const Pass& pass, std::size_t pixel, float distance, Vec3 light) {
+void Film::addThing(const Pass& pass, std::size_t pixel, float distance, Vec3 light, float cover) {
     std::vector<Thing>& list = things[pixel];
     const auto gap = [&](const Thing& t) { return std::max(t.nearest - distance, distance - t.farthest); };
     auto next = std::ranges::min_element(list, {}, gap);
@@ -96,7 +96,7 @@ void Film::addThing(const Pass& pass, std::size_t pixel, float distance, Vec3 li
         next = list.insert(list.end(), {distance, distance});
     next->nearest = std::min(next->nearest, distance);
     next->farthest = std::max(next->farthest, distance);
-    next->samples += 1;
+    next->samples += cover;
     next->light += light;
 }
 

@@ -55,7 +55,7 @@ private:
         float nearest = 0, farthest = 0, samples = 0;
         Vec3 light;
     };
-    void addThing(const Pass& pass, std::size_t pixel, float distance, Vec3 light);
+    void addThing(const Pass& pass, std::size_t pixel, float distance, Vec3 light, float cover); // fire covers nothing
     const std::vector<std::uint32_t>& counts(int index) const {
         return requested[index].isInfo() ? infoCounts : beautyCounts;
     }

@@ -213,9 +213,10 @@ void Imager::applyLut(std::vector<float>& picture, int width, int height) const 
 std::vector<float> Imager::glow(const std::vector<float>& picture, int width, int height) const {
     if (!glows()) return {};
     std::vector<float> bright = picture;
+    const float limit = std::hypot(1.F, cutoff); // never below white
     for (std::size_t i = 0; i < bright.size(); i += 4) {
         const float most = std::max({bright[i], bright[i + 1], bright[i + 2]}),
-                    kept = most > 0 ? std::min(1.F, std::max(0.F, most - std::max(1.F, cutoff)) / most) : 0;
+                    kept = most > 0 ? std::min(1.F, std::max(0.F, most - limit) / most) : 0;
         for (int c = 0; c < 3; ++c) bright[i + c] = std::min(bright[i + c], 100.F) * kept;
         bright[i + 3] = 0;
     }

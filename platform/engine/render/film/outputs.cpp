@@ -46,6 +46,7 @@ Pixels filled(std::size_t count, Vec3 color) {
 struct Composer {
     int width, height;
     const Source& source;
+    const std::function<bool(int)>& shines;
 
     std::size_t count() const { return std::size_t(width) * std::size_t(height); }
     Pixels compose(const NodeState* node, int depth) const;
@@ -140,7 +141,8 @@ Pixels Composer::image(const NodeState& n) const {
 
 void Composer::lay(const NodeState& layer, Pixels& below, int depth) const {
     const bool full = layer.type == NodeType::compositeAovOutputLayer; // else a picture without options
-    const Pixels above = compose(full ? layer.input(Pin::input) : &layer, depth + 1);
+    const NodeState* picture = full ? layer.input(Pin::input) : &layer;
+    const Pixels above = compose(picture, depth + 1);
     const NodeState* mask = full ? layer.input(Pin::mask) : nullptr;
     const Pixels masks = mask ? compose(mask, depth + 1) : Pixels{};
     const float opacity = full ? number(layer, Pin::opacity) : 1;
@@ -148,17 +150,24 @@ void Composer::lay(const NodeState& layer, Pixels& below, int depth) const {
               channel = std::clamp(integer(layer, Pin::maskChannel), 0, 7);
     const bool invert = full && flag(layer, Pin::invert);
     const Vec3 tint = full ? triple(layer, Pin::outputLayerColor) * number(layer, Pin::scale) : Vec3{1};
+    std::vector<int> passes;
+    if (picture) collectPasses(*picture, passes);
+    const bool isLight = (mode == kNormalBlend || mode == kAddition) && std::ranges::all_of(passes, shines);
     // Colours hold their opacity already. Where nothing lies below, there is nothing to blend with.
     const auto colorOf = [](const Pixels& pixels, std::size_t p) {
         const float alpha = saturate(pixels[p + 3]);
         return Vec3{pixels[p], pixels[p + 1], pixels[p + 2]} * (alpha > 0 ? 1 / alpha : 1);
     };
     for (std::size_t p = 0; p + 3 < below.size(); p += 4) {
-        float share = opacity * saturate(above[p + 3]);
+        const float cover = saturate(above[p + 3]);
+        float share = opacity;
         if (!masks.empty()) {
             const float m = saturate(masks[p + std::size_t(channel % 4)]);
             share *= channel < 4 ? m : 1 - m;
         }
+        if (cover == 0 && isLight) // it hides nothing, as that of fire and glow
+            for (int c = 0; c < 3; ++c) below[p + std::size_t(c)] += above[p + std::size_t(c)] * tint[c] * share;
+        share *= cover;
         const float ground = saturate(below[p + 3]);
         const Vec3 color = (invert ? Vec3{1} - colorOf(above, p) : colorOf(above, p)) * tint;
         const Vec3 v = lerp(color, blend(mode, colorOf(below, p), color), ground);
@@ -177,11 +186,23 @@ void collect(const NodeState* node, std::vector<int>& passes, int depth) {
 
 } // namespace
 
-std::vector<float> composeOutput(const NodeState& output, int width, int height, const Source& pass) {
-    return Composer{width, height, pass}.compose(&output, 0);
+std::vector<float> composeOutput(const NodeState& output, int width, int height, const Source& pass,
+                                 const std::function<bool(int)>& shines) {
+    return Composer{width, height, pass, shines}.compose(&output, 0);
 }
 void collectPasses(const NodeState& output, std::vector<int>& passes) {
     collect(&output, passes, 0);
+}
+bool needSamePasses(const NodeState& group, const NodeState& otherGroup) {
+    if (group.inputs.size() != otherGroup.inputs.size()) return false;
+    for (std::size_t i = group.staticInputs(); i < group.inputs.size(); ++i) {
+        const NodeState *output = group.inputAt(i), *other = otherGroup.inputAt(i);
+        std::vector<int> passes, others;
+        collect(output, passes, 0);
+        collect(other, others, 0);
+        if (!output != !other || passes != others) return false;
+    }
+    return true;
 }
 
 } // namespace Lumora::Render

@@ -445,21 +445,19 @@ std::vector<Pass> requestedPasses(const NodeRef& target, TextureCompiler& textur
                 request(kSky, true);
         }
     }
+    std::vector<int> needed; // by outputs
     if (const NodeState* group = target->input(Pin::aovOutputGroup))
         for (std::size_t i = group->staticInputs(); i < group->inputs.size(); ++i)
-            if (group->inputAt(i))
-                request(renderPass::aovOutput0 + int(i - group->staticInputs()), false).node =
-                    NodeRef(target, group->inputAt(i));
+            if (const NodeState* output = group->inputAt(i)) {
+                request(renderPass::aovOutput0 + int(i - group->staticInputs()), false);
+                collectPasses(*output, needed);
+            }
 
     // What others are made from is rendered too, unseen.
+    for (const int pass : needed)
+        if (pass < renderPass::aovOutput0) request(pass, true);
     for (std::size_t i = 0; i < passes.size(); ++i) {
         const int id = passes[i].id;
-        if (passes[i].kind == Pass::Kind::output) {
-            std::vector<int> needed;
-            collectPasses(*NodeRef(passes[i].node), needed);
-            for (const int pass : needed)
-                if (pass < renderPass::aovOutput0) request(pass, true);
-        }
         for (const Denoised& d : kDenoised)
             if (d.pass == id) {
                 passes[i].source = d.source;

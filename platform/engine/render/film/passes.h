@@ -59,7 +59,6 @@ struct Pass {
     // Deep: things closer than this share of their distance are one, and a pixel holds no more than so many.
     float tolerance = 0;
     std::size_t mostThings = 1;
-    NodeRef node;        // outputs: the tree that composes them
     bool hidden = false; // only kept for other passes
     bool collects() const { return kind != Kind::denoised && kind != Kind::output && kind != Kind::effects; }
     bool isInfo() const { return kind == Kind::info; }

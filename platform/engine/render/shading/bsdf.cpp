@@ -8,7 +8,8 @@ namespace Lumora::Render {
 
 namespace {
 
-constexpr float kMinAlpha = 1e-3F; // a mirror is a very narrow lobe: light sources find it too
+constexpr float kSharpAlpha = 4e-3F; // a roughness of 0.06
+constexpr float kMinAlpha = 1e-3F;   // a mirror is a very narrow lobe: light sources find it too
 constexpr float kMinCosine = 1e-4F;
 
 float alphaOf(float roughness) {
@@ -378,7 +379,8 @@ Bsdf::Sample Bsdf::sample(float pick, Vec2 u) const {
         }
     }
     const bool reflected = lobe == Lobe::diffuse || lobe == Lobe::reflection;
-    Sample s{normalize(frame.toWorld(to)), {}, 0, lobe};
+    const bool blurred = l.kind != Layer::hair && std::max(l.alpha.x, l.alpha.y) > kSharpAlpha;
+    Sample s{normalize(frame.toWorld(to)), {}, 0, lobe, blurred};
     if (l.kind != Layer::hair && (dot(s.direction, normal) > 0) != reflected)
         s.direction = flipped(s.direction, normal);
     const Vec3 value = evaluate(s.direction, s.pdf);

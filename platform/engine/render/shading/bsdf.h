@@ -69,6 +69,7 @@ public:
         Vec3 weight; // of the light from there: value / pdf
         float pdf = 0;
         Lobe lobe = Lobe::none;
+        bool blurred = false; // the highlight is wider than that of a mirror
     };
     Sample sample(float pick, Vec2 u) const; // no lobe: the light is absorbed
     // With the cosine, and the density of sample(); of one lobe, or of all for none.

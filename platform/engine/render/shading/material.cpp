@@ -107,9 +107,10 @@ Texture metalColor(SharedNode n, Texture color) {
 }
 
 void metallic(Compiler& c, SharedNode n, Material& m) {
-    m.metal = 1.F;
-    const Texture color = c.on(n, Pin::specular), map = c.on(n, Pin::specularMap);
-    m.metalColor = metalColor(n, map.constant() ? color : times(color, map));
+    const Texture map = c.on(n, Pin::specularMap);
+    m.metal = map.constant() ? 1.F : map; // the rest is matt
+    m.diffuse = c.on(n, Pin::diffuse);
+    m.metalColor = metalColor(n, c.on(n, Pin::specular));
     m.edgeTint = c.on(n, Pin::edgeTint);
 }
 
@@ -172,17 +173,16 @@ std::shared_ptr<const Medium> dyed(Vec3 color, Vec3 scattering, float depth, flo
     return m;
 }
 
-// Light that goes on below the skin until it finds its way out. `color` is what comes back in the end.
-std::shared_ptr<Medium> flesh(Vec3 color, Vec3 radius, float anisotropy) {
+// Light that goes on below the skin until it finds its way out.
+std::shared_ptr<Medium> flesh(Texture color, Texture radius, float anisotropy) {
     auto m = std::make_shared<Medium>();
     m->walks = true;
     m->anisotropy = std::clamp(anisotropy, -0.9F, 0.9F);
-    for (int i = 0; i < 3; ++i) { // fitted to what a deep body sends back
-        const float a = saturate(color[i]), scattered = 1 - std::exp(a * (-5.09406F + a * (2.61188F - a * 4.31805F)));
-        const float all = 1 / std::max(1e-5F, radius[i] * (1.9F - a + 3.5F * (a - 0.8F) * (a - 0.8F)));
-        m->scattering[i] = scattered * all / (1 - m->anisotropy);
-        m->absorption[i] = (1 - scattered) * all;
-    }
+    m->fleshColor = std::move(color);
+    m->fleshRadius = std::move(radius);
+    const Flesh usual = m->flesh({});
+    m->absorption = usual.absorption;
+    m->scattering = usual.scattering;
     return m;
 }
 
@@ -200,16 +200,19 @@ void standardSurface(Compiler& c, Node n, Material& m) {
     m.glassColor = c.on(n, Pin::transmissionColor);
     m.frost = c.on(n, Pin::transmissionExtraRoughness);
     if (const float depth = c.on(n, Pin::transmissionDepth)({}).x; depth > 0) {
-        m.medium = dyed(m.glassColor({}), c.on(n, Pin::scattering)({}), depth, number(n, Pin::scatterAnisotropy));
-        m.glassColor = 1.F;
+        const bool isPainted = !m.glassColor.constant(); // its texture only lies on the surface
+        m.medium = dyed(isPainted ? Vec3{1} : m.glassColor({}), c.on(n, Pin::scattering)({}), depth,
+                        number(n, Pin::scatterAnisotropy));
+        if (!isPainted) m.glassColor = 1.F;
     }
     if (!below.always(0)) {
         m.diffuse = Texture::Function([=](const Point& p) { return base(p) * (1 - saturate(below(p).x)); });
         m.transmitted = from(below, [](Vec3 v) { return Vec3{saturate(v.x)}; });
         constexpr float kCentimetre = 0.01F;
-        m.skin =
-            flesh(c.on(n, Pin::subsurfaceColor)({}), c.on(n, Pin::radius)({}) * (kCentimetre * number(n, Pin::scale)),
-                  number(n, Pin::subsurfaceAnisotropy));
+        m.skin = flesh(
+            c.on(n, Pin::subsurfaceColor),
+            from(c.on(n, Pin::radius), [scale = kCentimetre * number(n, Pin::scale)](Vec3 v) { return v * scale; }),
+            number(n, Pin::subsurfaceAnisotropy));
     }
     m.sheen = times(c.on(n, Pin::sheen), c.on(n, Pin::sheenColor));
     m.ior = index(c, n, Pin::iorMap);
@@ -517,6 +520,27 @@ std::function<Vec3(float)> ramp(const NodeState* node) {
 
 } // namespace
 
+Vec3 Medium::displace(Point& point) const {
+    const Vec3 way = displacement(point);
+    point.position += way;
+    point.object += way;
+    return way;
+}
+
+Flesh Medium::flesh(Point point) const {
+    displace(point);
+    constexpr float kLeast = 1e-4F; // on shorter ways light would miss the surface
+    const Vec3 color = fleshColor(point), radius = fleshRadius(point);
+    Flesh f{{}, {}, anisotropy};
+    for (int i = 0; i < 3; ++i) { // fitted to what a deep body sends back
+        const float a = saturate(color[i]), scattered = 1 - std::exp(a * (-5.09406F + a * (2.61188F - a * 4.31805F)));
+        const float all = 1 / std::max(kLeast, radius[i] * (1.9F - a + 3.5F * (a - 0.8F) * (a - 0.8F)));
+        f.scattering[i] = scattered * all / (1 - anisotropy);
+        f.absorption[i] = (1 - scattered) * all;
+    }
+    return f;
+}
+
 Vec3 channelColor(int channel) {
     Vec3 color{channel > 0 ? 0.F : 1.F};
     if (channel > 0) color[std::min(channel, 3) - 1] = 1;
@@ -543,6 +567,7 @@ std::shared_ptr<const Emission> compileEmission(Compiler& c, const NodeState* no
         e->color = times(e->color, blackBody(kelvin));
         if (!flag(n, Pin::normalize)) e->power *= heatBrightness(kelvin);
     }
+    if (const float rate = number(n, Pin::samplingRate); rate > 0) e->sampling = rate;
     e->keepsPower = flag(n, Pin::keepInstancePower);
     e->transparent = flag(n, Pin::transparentEmission);
     e->fixedBrightness = !n.has(Pin::surfaceBrightness) || flag(n, Pin::surfaceBrightness);
@@ -558,13 +583,12 @@ std::shared_ptr<const Medium> compileMedium(Compiler& c, const NodeState* node) 
     if (!node) return nullptr;
     const SharedNode n = *node;
     auto m = std::make_shared<Medium>();
-    const auto constant = [&](Pin pin) { return c.on(n, pin)({}); };
     const float density = number(n, Pin::scale);
     if (n.type == NodeType::standardVolume) return standardVolume(c, n);
-    if (n.type == NodeType::randomWalkMedium) {
-        const Vec3 reach = constant(Pin::radius) / std::max(1e-6F, density);
-        m = flesh(constant(Pin::albedo), reach, 2 * number(n, Pin::bias) - 1);
-    }
+    if (n.type == NodeType::randomWalkMedium)
+        m = flesh(c.on(n, Pin::albedo),
+                  from(c.on(n, Pin::radius), [=](Vec3 v) { return v / std::max(1e-6F, density); }),
+                  2 * number(n, Pin::bias) - 1);
     m->displacement = c.on(n, Pin::displacement);
     if (n.type == NodeType::randomWalkMedium) return m;
     Texture absorption = c.on(n, Pin::absorption), scattering = c.on(n, Pin::scattering);

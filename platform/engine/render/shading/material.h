@@ -9,9 +9,9 @@ namespace Lumora::Render {
 constexpr int kLightPasses = 8;
 
 struct Emission {
-    Texture color, distribution; // tint and share by direction or place
-    float power = 1;
-    bool fixedBrightness = true; // else the power is spread over the light's area
+    Texture color, distribution;   // tint and share by direction or place
+    float power = 1, sampling = 1; // the second: how often it is asked, compared with others
+    bool fixedBrightness = true;   // else the power is spread over the light's area
     bool doubleSided = false, visibleInDiffuse = true, visibleInSpecular = true, castsShadow = true;
     bool keepsPower = true;   // a larger instance is as bright as a whole, not in each place
     bool transparent = false; // glows for the camera also where its surface is not there
@@ -48,6 +48,12 @@ struct Finish {
     bool even() const;
 };
 
+// What light meets below a skin.
+struct Flesh {
+    Vec3 absorption, scattering;
+    float anisotropy = 0;
+};
+
 // What fills a volume. Coefficients are for one unit of length and a density of 1.
 struct Medium {
     Vec3 absorption, scattering, emission;
@@ -55,12 +61,15 @@ struct Medium {
     int lightPass = 1;    // of its glow
     // Grids by their names, of scattering, absorption and emission; empty: those of the volume.
     std::array<std::string, 3> grids;
-    bool blocky = false; // cells show
-    bool walks = false;  // light comes out only after many turns: lamps are not looked for inside
+    bool blocky = false;             // cells show
+    bool walks = false;              // light comes out only after many turns: lamps are not looked for inside
+    Texture fleshColor, fleshRadius; // of what walks, by the place where light goes in: what comes back, and how far
     std::function<Vec3(float)> absorptionRamp, scatteringRamp, emissionRamp; // colour by grid value, may be empty
-    Texture displacement{0.F};                                               // how far from a place its grid is read
+    Texture displacement{0.F};                                               // how far from a place it is read
     Texture absorptionShare{1.F}, scatteringShare{1.F};                      // of the above at a place
 
+    Flesh flesh(Point point) const;
+    Vec3 displace(Point& point) const; // the way that it went
     bool even() const { return absorptionShare.always(1) && scatteringShare.always(1); }
     bool clear() const { return maximum(absorption) <= 0 && maximum(scattering) <= 0 && maximum(emission) <= 0; }
 };

@@ -13,7 +13,7 @@ Vec3 Emission::radiance(const Point& point, float area) const {
 float Emission::estimate(float area) const {
     const auto mean = [](const Texture& t) { return t.constant() ? maximum(t({})) : 0.5F; };
     const float radiance = mean(color) * mean(distribution) * power;
-    return fixedBrightness ? radiance * area * kPi : radiance;
+    return sampling * (fixedBrightness ? radiance * area * kPi : radiance);
 }
 
 const Material& Material::at(const Point& point, float random) const {

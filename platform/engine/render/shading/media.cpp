@@ -61,27 +61,28 @@ bool crossesCone(Vec3 origin, Vec3 way, float& from, float& to) {
 
 Media::Media(const World& world, const Medium* inside, const Ray& ray, float far, std::uint8_t visibility) : ray(ray) {
     if (inside)
-        add(inside, nullptr, 0, far, 1);
-    else if (world.air)
-        add(world.air.get(), nullptr, 0, std::min(far, world.airDepth), 1);
+        add(inside, nullptr, {}, ray.near, far, 1);
+    else if (const float end = std::min(far, world.airDepth); world.air && ray.near < end)
+        add(world.air.get(), nullptr, {}, ray.near, end, 1);
     for (const Volume& v : world.volumes) {
         if (!(v.visibility & visibility)) continue;
-        float a = 0, b = far;
-        const Vec3 origin = v.toObject.point(ray.origin), way = v.toObject.vector(ray.direction);
+        float a = ray.near, b = far;
+        const Affine toObject = v.objectSpace(ray.time);
+        const Vec3 origin = toObject.point(ray.origin), way = toObject.vector(ray.direction);
         if (crosses(origin, way, v.resolution, a, b) && (!v.isBeam || crossesCone(origin, way, a, b)))
-            add(v.medium.get(), &v, a, b, v.most);
+            add(v.medium.get(), &v, toObject, a, b, v.most);
     }
     constexpr float kMostLooks = 64; // on the whole way
     if (segments) majorant = std::max(majorant, std::min(looks, kMostLooks / (to - from)));
 }
 
-void Media::add(const Medium* medium, const Volume* volume, float a, float b, float most) {
+void Media::add(const Medium* medium, const Volume* volume, const Affine& toObject, float a, float b, float most) {
     constexpr float kLooks = 2; // at a glow, on each ray
     const float density = maximum(medium->absorption + medium->scattering) * most;
     const bool glows = maximum(medium->emission) > 0;
     if (segments == kMost || (density <= 0 && !glows)) return;
     if (glows) looks = std::max(looks, kLooks / (b - a));
-    list[segments++] = {medium, volume, a, b, {}};
+    list[segments++] = {medium, volume, toObject, a, b, {}};
     from = std::min(from, a);
     to = std::max(to, b);
     majorant += density;
@@ -100,9 +101,12 @@ const Media::Reading& Media::read(const Segment& segment, float distance) const 
     p.direction = ray.direction;
     r.from = r.to = distance;
     if (const Volume* v = segment.volume) {
-        p.uvw = v->toObject.point(p.position) / v->resolution;
-        r.to += 0.5F / length(v->toObject.vector(ray.direction));
-        r.place = m.displacement(p);
+        p.uvw = segment.toObject.point(p.position) / v->resolution;
+        r.to += 0.5F / length(segment.toObject.vector(ray.direction));
+        r.place = m.displace(p);
+        p.uvw += segment.toObject.vector(r.place) / v->resolution;
+    } else {
+        m.displace(p);
     }
     r.absorption = m.absorptionShare(p);
     r.scattering = m.scatteringShare(p);
@@ -121,7 +125,7 @@ void Media::add(const Segment& s, float distance, Vec3 share, Glow* glow, Coeffi
     const Reading& reading = read(s, distance);
     float absorbing = 1, scattering = 1, glowing = 1;
     if (s.volume) {
-        Vec3 cell = s.volume->toObject.point(ray.origin + ray.direction * distance + reading.place);
+        Vec3 cell = s.toObject.point(ray.origin + ray.direction * distance + reading.place);
         if (m.blocky) cell = each(cell, [](float v) { return std::floor(v) + 0.5F; });
         absorbing = std::max(0.F, s.volume->value(0, cell));
         scattering = std::max(0.F, s.volume->value(1, cell));
@@ -134,6 +138,7 @@ void Media::add(const Segment& s, float distance, Vec3 share, Glow* glow, Coeffi
     sum.scattering += ramped(m.scattering * reading.scattering, m.scatteringRamp, scattering);
     if (glow) (*glow)[m.lightPass - 1] += share * ramped(m.emission, m.emissionRamp, glowing);
     sum.anisotropy = m.anisotropy;
+    sum.volume = s.volume;
 }
 
 std::vector<std::pair<float, const Volume*>> Media::seen() const {
@@ -184,7 +189,7 @@ bool Media::scatter(Sampler& sampler, Vec3& weight, Glow& glow, Event& event) co
         const float chance = scattered / (scattered + passed);
         if (u.y < chance) {
             weight *= c.scattering / (majorant * chance);
-            event = {t, c.anisotropy};
+            event = {t, c.anisotropy, c.volume};
             return true;
         }
         const Vec3 before = std::exchange(weight, weight * nothing / (majorant * (1 - chance)));
@@ -222,7 +227,7 @@ Vec3 Media::roughTransmittance() const {
 }
 
 // Each colour goes another distance: one is asked, and weighed against what the others would have said.
-bool walk(const Medium& flesh, float far, Sampler& sampler, Ray& ray, Vec3& throughput) {
+bool walk(const Flesh& flesh, float far, Sampler& sampler, Ray& ray, Vec3& throughput) {
     const auto [pick, u, x, y] = sampler.next4();
     const Vec3 all = flesh.absorption + flesh.scattering,
                shares = throughput / std::max(1e-30F, throughput.x + throughput.y + throughput.z);

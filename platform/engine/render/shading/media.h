@@ -17,6 +17,7 @@ public:
     using Glow = std::array<Vec3, kLightPasses>;
     struct Event {
         float distance = 0, anisotropy = 0;
+        const Volume* volume = nullptr; // null: no grid
     };
     bool scatter(Sampler& sampler, Vec3& weight, Glow& glow, Event& event) const;
     Vec3 transmittance(Sampler& sampler) const;
@@ -30,6 +31,7 @@ private:
     struct Coefficients {
         Vec3 absorption, scattering;
         float anisotropy = 0;
+        const Volume* volume = nullptr;
     };
     // What the textures of a medium say. They are slow, and asked again after half a cell.
     struct Reading {
@@ -39,12 +41,13 @@ private:
     struct Segment {
         const Medium* medium;
         const Volume* volume; // null: no grid
+        Affine toObject;      // of the grid, as it stands at the ray's time
         float from, to;
         mutable Reading reading;
     };
     const Medium* evenFilling() const; // when it is all there is, the same everywhere
     const Reading& read(const Segment& segment, float distance) const;
-    void add(const Medium* medium, const Volume* volume, float from, float to, float most);
+    void add(const Medium* medium, const Volume* volume, const Affine& toObject, float from, float to, float most);
     Coefficients at(float distance, Vec3 share = {}, Glow* glow = nullptr) const; // adds that share of its glow
     void add(const Segment& segment, float distance, Vec3 share, Glow* glow, Coefficients& sum) const;
 
@@ -57,7 +60,7 @@ private:
 };
 
 // Light below a skin: on to its next turn, or up to the surface, which is `far` away. False there.
-bool walk(const Medium& flesh, float far, Sampler& sampler, Ray& ray, Vec3& throughput);
+bool walk(const Flesh& flesh, float far, Sampler& sampler, Ray& ray, Vec3& throughput);
 
 // Scattering in a medium: the density of directions, the same for choosing them.
 float phase(float cosine, float anisotropy);

@@ -242,6 +242,15 @@ void Camera::lookWithEye(int eye, Vec3& origin, Vec3& way, bool& valid) const {
     if (converges) way = way - aside / convergence;
 }
 
+Point Camera::seen(int x, int y, float distance) const {
+    Point p;
+    p.screen = onScreen(x, y);
+    p.film = size();
+    p.seenWidth = widthAt(distance);
+    p.camera = &space();
+    return p;
+}
+
 bool Camera::shootByScript(const Pose& pose, Vec2 pixel, float time, Shot& shot) const {
     Point film;
     film.position = pose.position;

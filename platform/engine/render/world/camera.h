@@ -35,6 +35,7 @@ public:
                                            : distance;
     }
     Vec2 onScreen(int x, int y) const { return {(float(x) + 0.5F) / width, 1 - (float(y) + 0.5F) / height}; }
+    Point seen(int x, int y, float distance) const; // what textures may ask of the camera
 
 private:
     enum class Lens { perspective, orthographic, spherical, cylindrical, cube, fisheye };

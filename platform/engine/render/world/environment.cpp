@@ -102,8 +102,14 @@ public:
         const float far = std::min(height / std::max(1e-4F, -direction.y), 0.25F * kPi * kRadius) / kRadius;
         const auto at = [&](float east, float north) {
             Point p = infinitePoint(direction);
-            p.uvw = {(longitude / 180 + (direction.x * far + east) / kPi) / 2 + 0.5F,
-                     latitude / 180 + (-direction.z * far + north) / kPi + 0.5F, 0};
+            // From the place below, so far to the east and north on the globe; the poles are its ends along y.
+            const Vec2 way{direction.x * far + east, -direction.z * far + north};
+            const float angle = std::hypot(way.x, way.y), side = angle > 0 ? std::sin(angle) / angle : 1,
+                        place = latitude * kPi / 180, up = std::sin(place), out = std::cos(place);
+            const Vec3 there{way.x * side, up * std::cos(angle) + out * way.y * side,
+                             out * std::cos(angle) - up * way.y * side};
+            p.uvw = {(longitude / 180 + std::atan2(there.x, there.z) / kPi) / 2 + 0.5F,
+                     std::asin(std::clamp(there.y, -1.F, 1.F)) / kPi + 0.5F, 0};
             return p;
         };
         const Point p = at(0, 0);

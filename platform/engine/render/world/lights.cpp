@@ -192,7 +192,8 @@ LightSample sampleLight(const World& world, const LightChoice& choice, const Vec
         hit.ray.tfar = s.distance;
         hit.hit = shape.hitOn(triangle, b1, b2);
         hit.hit.instID[0] = unsigned(light.instance);
-        const Interaction there = world.interaction({from, s.direction, 0, kFar, time}, hit, RayKind::shadow, 0.5F);
+        const float part = toUnit(mixBits(std::bit_cast<std::uint32_t>(u.x), std::bit_cast<std::uint32_t>(u.y)));
+        const Interaction there = world.interaction({from, s.direction, 0, kFar, time}, hit, RayKind::shadow, part);
         if (!there.material->emission) return {};
         const Emission& e = *there.material->emission;
         follow(e);

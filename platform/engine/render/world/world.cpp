@@ -13,18 +13,19 @@ Affine objectSpace(const World& world, const Instance& instance, float time) {
     return world.toWorld(instance, time).inverse();
 }
 
-// The instances are one geometry of the ray library: some 200 bytes each, and a scene with a moved object needs no
-// more than a new tree over them.
+Bounds inWorld(const World& world, const Instance& instance) {
+    const Bounds& box = world.looks[instance.look].shape->bounds();
+    if (instance.motion < 0) return box.transformed(instance.toWorld);
+    Bounds b;
+    for (const Affine& place : world.placesOf(world.motions[instance.motion])) b.add(box.transformed(place));
+    return b;
+}
+
+template <bool clipping>
 void boundsOf(const RTCBoundsFunctionArguments* args) {
     const World& world = *static_cast<const World*>(args->geometryUserPtr);
     const Instance& instance = world.instances[args->primID];
-    const Bounds& box = world.looks[instance.look].shape->bounds();
-    Bounds b;
-    if (instance.motion < 0) {
-        b = box.transformed(instance.toWorld);
-    } else {
-        for (const Affine& place : world.placesOf(world.motions[instance.motion])) b.add(box.transformed(place));
-    }
+    const Bounds b = world.looks[instance.look].clips == clipping ? inWorld(world, instance) : Bounds{};
     *args->bounds_o = {b.low.x, b.low.y, b.low.z, 0, b.high.x, b.high.y, b.high.z, 0};
 }
 
@@ -46,18 +47,23 @@ bool enter(const World& world, unsigned primitive, const RTCRay& ray, RTCRay& lo
     return dot(direction, direction) > 0;
 }
 
+// The nearest surface that the ray in `hit` meets.
+bool trace(RTCScene scene, RTCRayHit& hit) {
+    hit.hit.geomID = RTC_INVALID_GEOMETRY_ID;
+    hit.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
+    RTCIntersectContext context;
+    rtcInitIntersectContext(&context);
+    rtcIntersect1(scene, &context, &hit);
+    return hit.hit.geomID != RTC_INVALID_GEOMETRY_ID;
+}
+
 void intersectInstance(const RTCIntersectFunctionNArguments* args) {
     if (!args->valid[0]) return;
     const World& world = *static_cast<const World*>(args->geometryUserPtr);
     auto& rayHit = *reinterpret_cast<RTCRayHit*>(args->rayhit);
     RTCRayHit local;
     if (!enter(world, args->primID, rayHit.ray, local.ray)) return;
-    local.hit.geomID = RTC_INVALID_GEOMETRY_ID;
-    local.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
-    RTCIntersectContext context;
-    rtcInitIntersectContext(&context);
-    rtcIntersect1(world.instances[args->primID].scene, &context, &local);
-    if (local.hit.geomID == RTC_INVALID_GEOMETRY_ID) return;
+    if (!trace(world.instances[args->primID].scene, local)) return;
     rayHit.ray.tfar = local.ray.tfar;
     rayHit.hit = local.hit;
     rayHit.hit.instID[0] = args->primID;
@@ -73,6 +79,23 @@ void occludedInstance(const RTCOccludedFunctionNArguments* args) {
     rtcInitIntersectContext(&context);
     rtcOccluded1(world.instances[args->primID].scene, &context, &local);
     if (local.tfar < 0) ray.tfar = -kFar;
+}
+
+// The instances are one geometry of the ray library: some 200 bytes each, and a scene with a moved object needs no
+// more than a new tree over them. What has no bounds is left out.
+RTCScene treeOver(World& world, RTCBoundsFunction bounds) {
+    const RTCScene tree = rtcNewScene(rayDevice());
+    const RTCGeometry geometry = rtcNewGeometry(rayDevice(), RTC_GEOMETRY_TYPE_USER);
+    rtcSetGeometryUserPrimitiveCount(geometry, unsigned(world.instances.size()));
+    rtcSetGeometryUserData(geometry, &world);
+    rtcSetGeometryBoundsFunction(geometry, bounds, nullptr);
+    rtcSetGeometryIntersectFunction(geometry, intersectInstance);
+    rtcSetGeometryOccludedFunction(geometry, occludedInstance);
+    rtcCommitGeometry(geometry);
+    rtcAttachGeometry(tree, geometry);
+    rtcReleaseGeometry(geometry);
+    rtcCommitScene(tree);
+    return tree;
 }
 
 // Beyond this the ray library ends the program.
@@ -97,10 +120,78 @@ RTCRay libraryRay(const Ray& ray, std::uint8_t visibility) {
             0};
 }
 
+bool nearest(RTCScene tree, const Ray& ray, std::uint8_t visibility, RTCRayHit& hit) {
+    hit.ray = libraryRay(ray, visibility);
+    return isSound(ray) && trace(tree, hit);
+}
+
+// Where it has not met it yet.
+float before(float distance) {
+    return distance * (1 - 1e-5F) - 1e-5F;
+}
+
+// The bodies around a place on a ray. Each is asked alone: where faces of several coincide, a ray finds but one.
+struct Around {
+    const World& world;
+    const Ray& ray;
+    std::uint8_t visibility;
+    float distance;
+    bool began;                     // the ray may have begun inside of them
+    const Instance* hole = nullptr; // where it began: what holds all of this is a room around it
+    bool inside = false;            // of a body
+    bool touches = false;           // a body that begins here, with `surface`
+    RTCRayHit surface{};
+
+    void look(RTCScene tree) {
+        const Vec3 p = ray.origin + ray.direction * distance;
+        RTCPointQuery query{p.x, p.y, p.z, ray.time, 1e-4F * (1 + distance)};
+        RTCPointQueryContext context;
+        rtcInitPointQueryContext(&context);
+        const auto each = [](RTCPointQueryFunctionArguments* args) {
+            static_cast<Around*>(args->userPtr)->lookAt(args->primID);
+            return false;
+        };
+        rtcPointQuery(tree, &query, &context, each, this);
+    }
+
+private:
+    void lookAt(std::uint32_t number) {
+        const Instance& instance = world.instances[number];
+        RTCRayHit next;
+        if (!enter(world, number, libraryRay(ray, visibility), next.ray)) return;
+        const Vec3 origin{next.ray.org_x, next.ray.org_y, next.ray.org_z},
+            direction{next.ray.dir_x, next.ray.dir_y, next.ray.dir_z};
+        Bounds here;
+        here.add(origin + direction * before(distance));
+        here.add(origin + direction * behind(distance));
+        if (!here.meets(world.looks[instance.look].shape->bounds())) return;
+        const bool beganWithin = began && !(hole && inWorld(world, instance).holds(inWorld(world, *hole)));
+        int entered = 0, left = 0; // how often, on the way here and from here on
+        for (; trace(instance.scene, next); next.ray.tnear = behind(next.ray.tfar), next.ray.tfar = ray.far) {
+            const int in = dot({next.hit.Ng_x, next.hit.Ng_y, next.hit.Ng_z}, direction) > 0 ? -1 : 1;
+            if (next.ray.tfar < before(distance)) {
+                entered += in;
+            } else if (next.ray.tfar <= behind(distance)) {
+                if (entered > 0 || (began && in < 0)) continue; // it ends here
+                touches = true;
+                surface = next;
+                surface.hit.instID[0] = number;
+                return;
+            } else if (entered + beganWithin <= 0) {
+                return;
+            } else if ((left -= in) > 0) {
+                inside = true;
+                return;
+            }
+        }
+    }
+};
+
 } // namespace
 
 World::~World() {
     if (scene) rtcReleaseScene(scene);
+    if (clipping) rtcReleaseScene(clipping);
 }
 
 void World::commit() {
@@ -108,17 +199,8 @@ void World::commit() {
         instance.scene = looks[instance.look].shape->scene();
         instance.visibility = looks[instance.look].layer.visibility;
     }
-    scene = rtcNewScene(rayDevice());
-    const RTCGeometry geometry = rtcNewGeometry(rayDevice(), RTC_GEOMETRY_TYPE_USER);
-    rtcSetGeometryUserPrimitiveCount(geometry, unsigned(instances.size()));
-    rtcSetGeometryUserData(geometry, this);
-    rtcSetGeometryBoundsFunction(geometry, boundsOf, nullptr);
-    rtcSetGeometryIntersectFunction(geometry, intersectInstance);
-    rtcSetGeometryOccludedFunction(geometry, occludedInstance);
-    rtcCommitGeometry(geometry);
-    rtcAttachGeometry(scene, geometry);
-    rtcReleaseGeometry(geometry);
-    rtcCommitScene(scene);
+    scene = treeOver(*this, boundsOf<false>);
+    if (clips) clipping = treeOver(*this, boundsOf<true>);
     RTCBounds b;
     rtcGetSceneBounds(scene, &b);
     if (b.lower_x <= b.upper_x) bounds = {{b.lower_x, b.lower_y, b.lower_z}, {b.upper_x, b.upper_y, b.upper_z}};
@@ -133,70 +215,39 @@ std::uint32_t World::numberOf(const ApiNode* node, std::uint32_t name) const {
     return found == twins.end() ? name : mixBits(name, found->second);
 }
 
-bool World::leaves(const Ray& ray, const RTCHit& hit) const {
-    const Affine toObject = objectSpace(*this, instances[hit.instID[0]], ray.time);
-    return dot({hit.Ng_x, hit.Ng_y, hit.Ng_z}, toObject.vector(ray.direction)) > 0;
-}
-
-namespace {
-
-// The bodies that a ray has come into.
-class Entered {
-public:
-    void add(std::uint32_t instance) {
-        if (count < std::ssize(list)) list[std::size_t(count++)] = instance;
-    }
-    bool has(std::uint32_t instance) const {
-        return std::find(list.begin(), list.begin() + count, instance) != list.begin() + count;
-    }
-
-private:
-    std::array<std::uint32_t, 16> list{};
-    std::ptrdiff_t count = 0;
-};
-
-} // namespace
-
-// Whether a surface is cut away shows behind it, where the ray enters or leaves the next clipping body.
+// What lies within clipping bodies is not there. Where the ray leaves them, it may be inside of what they cut.
 bool World::intersect(const Ray& ray, std::uint8_t visibility, RTCRayHit& hit) const {
-    if (!clips) return nearest(ray, visibility, hit);
-    constexpr int kMostSurfaces = 256;
-    RTCRayHit next, cut;
-    bool found = false; // `hit` holds a surface
-    bool atCut = false; // the ray has just left, at `cut`, a clipping body that closes what it cuts
-    bool metCut = false, beganWithin = false; // a clipping body
-    Entered entered;
-    Ray rest = ray;
-    for (int i = 0; i < kMostSurfaces && nearest(rest, visibility, next); ++i) {
-        rest.near = next.ray.tfar * (1 + 1e-5F) + 1e-5F;
-        const bool out = leaves(ray, next.hit);
-        const std::uint32_t instance = next.hit.instID[0];
-        if (const Look& look = looks[instances[instance].look]; look.clips) {
-            if (!std::exchange(metCut, true)) beganWithin = out;
-            if (found && !out) return true;
-            found = false;
-            if ((atCut = out && look.closesCuts)) cut = next;
-            continue;
+    const auto part = [&](float near, float far) { return Ray{ray.origin, ray.direction, near, far, ray.time}; };
+    if (!nearest(scene, ray, visibility, hit)) return false;
+    RTCRayHit border;
+    if (!clips || !nearest(clipping, part(ray.near, kFar), visibility, border)) return true;
+    const auto isClipped = [&](float distance) {
+        const Ray rest = part(distance, kFar);
+        Around around{*this, rest, visibility, distance, true};
+        around.look(clipping);
+        return around.inside || around.touches;
+    };
+    const bool began = isClipped(ray.near);
+    bool within = began, cuts = began; // something may have been cut
+    for (;;) {
+        const float at = border.ray.tfar, from = behind(at);
+        if (!within && hit.ray.tfar < before(at)) return true;
+        if (at > ray.far) return false;
+        within = !within || isClipped(from);
+        cuts = cuts || hit.ray.tfar <= from;
+        if (cuts && !within) {
+            const Instance& cutter = instances[border.hit.instID[0]];
+            Around around{*this, ray, visibility, at, began, &cutter};
+            around.look(scene);
+            const bool closed = around.inside && looks[cutter.look].closesCuts;
+            if (closed || around.touches) {
+                hit = closed ? border : around.surface;
+                return true;
+            }
         }
-        if (!out) entered.add(instance);
-        if (found) continue;
-        // A body that is left here was cut where the clipping body ended. A room around both was not.
-        const bool isCut = atCut && out && (beganWithin || entered.has(instance));
-        hit = isCut ? cut : next;
-        found = true;
-        if (isCut) return true;
+        if (hit.ray.tfar < from && !nearest(scene, part(from, ray.far), visibility, hit)) return false;
+        if (!nearest(clipping, part(from, kFar), visibility, border)) return true;
     }
-    return found;
-}
-
-bool World::nearest(const Ray& ray, std::uint8_t visibility, RTCRayHit& hit) const {
-    hit.ray = libraryRay(ray, visibility);
-    hit.hit.geomID = RTC_INVALID_GEOMETRY_ID;
-    hit.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
-    RTCIntersectContext context;
-    rtcInitIntersectContext(&context);
-    if (isSound(ray)) rtcIntersect1(scene, &context, &hit);
-    return hit.hit.geomID != RTC_INVALID_GEOMETRY_ID;
 }
 
 // The mean normal of what lies around a point. Short rays along all three axes find it, also beyond an edge.
@@ -228,8 +279,9 @@ Vec3 World::rounded(const Ray& ray, const Interaction& i) const {
     return normalize(lerp(p.smoothNormal, normalize(sum), e.roundness));
 }
 
-Interaction World::interaction(const Ray& ray, const RTCRayHit& hit, RayKind kind, float random, bool mapped) const {
-    Interaction i;
+Interaction World::interaction(const Ray& ray, const RTCRayHit& hit, RayKind kind, float random, bool mapped,
+                               const Point& view) const {
+    Interaction i{.point = view};
     i.instance = hit.hit.instID[0];
     const Instance& instance = instances[i.instance];
     i.look = &looks[instance.look];
@@ -255,6 +307,7 @@ Interaction World::interaction(const Ray& ray, const RTCRayHit& hit, RayKind kin
     p.instancePosition = toWorld.offset;
     p.geometricNormal = normalize(p.toObject.transposed(p.geometricNormal));
     p.smoothNormal = normalize(p.toObject.transposed(p.smoothNormal));
+    p.normal = p.smoothNormal; // until the relief is known: parts of mixes and bumps may go by it
     if (mapped || i.hair) {
         p.tangentU = toWorld.vector(p.tangentU);
         p.tangentV = toWorld.vector(p.tangentV);
@@ -290,7 +343,7 @@ Vec3 World::transmittance(Ray ray, Sampler& sampler, bool alphaShadows) const {
         const Vec3 glass = i.material->isPane(i.point) ? i.material->passed(i.point) : Vec3{};
         passed *= lerp(Vec3{1}, glass, opacity);
         if (maximum(passed) < 1e-4F) return {};
-        ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F;
+        ray.near = behind(hit.ray.tfar);
         if (ray.near >= ray.far) return passed;
     }
     return {};

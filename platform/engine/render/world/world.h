@@ -81,9 +81,11 @@ inline Affine placeAt(std::span<const Affine> places, float time) {
 }
 
 struct Volume {
-    Affine toObject;     // the grid's cells are unit cubes from 0 to the resolution
-    bool isBeam = false; // only a cone within: from the middle of one side to all of the other
+    Affine toObject;          // the grid's cells are unit cubes from 0 to the resolution
+    std::vector<Affine> ways; // to the world while the shutter is open, when it moves
+    bool isBeam = false;      // only a cone within: from the middle of one side to all of the other
     std::uint8_t visibility = kToAll;
+    ObjectLayer layer; // says which lights shine on it
     Vec3 resolution{1};
     std::shared_ptr<const Medium> medium;
     AttributeRef values;
@@ -94,6 +96,7 @@ struct Volume {
     float most = 1; // greatest scaled density
     const ApiNode* node = nullptr;
 
+    Affine objectSpace(float time) const { return ways.empty() ? toObject : placeAt(ways, time).inverse(); }
     float value(int kind, Vec3 at) const;
     float glow(Vec3 at) const { return std::max(0.F, value(channel[2] == -1 ? 1 : 2, at)); }
 };
@@ -103,6 +106,11 @@ struct Ray {
     float near = 0, far = kFar;
     float time = 0; // 0 shutter opens, 1 it closes
 };
+
+// Where a ray goes on that has met a surface at this distance.
+inline float behind(float distance) {
+    return distance * (1 + 1e-5F) + 1e-5F;
+}
 
 // A point on a surface with everything that shades it.
 struct Interaction {
@@ -126,9 +134,9 @@ public:
 
     bool intersect(const Ray& ray, std::uint8_t visibility, RTCRayHit& hit) const;
     // Textures are evaluated: `random` picks the part of a mixed material. Texture coordinates and tangents are there
-    // when a material needs them, or when they are asked for.
-    Interaction interaction(const Ray& ray, const RTCRayHit& hit, RayKind kind, float random,
-                            bool mapped = false) const;
+    // when a material needs them, or when they are asked for. `view` has what the camera knows of the place.
+    Interaction interaction(const Ray& ray, const RTCRayHit& hit, RayKind kind, float random, bool mapped = false,
+                            const Point& view = {}) const;
     // How much light passes between two points. Without `alphaShadows` what is partly there blocks all.
     Vec3 transmittance(Ray ray, Sampler& sampler, bool alphaShadows = true) const;
     Affine toWorld(const Instance& instance, float time) const;
@@ -161,11 +169,9 @@ public:
     std::span<const Affine> placesOf(const Motion& m) const { return {&places[m.first], m.moments}; }
 
 private:
-    bool nearest(const Ray& ray, std::uint8_t visibility, RTCRayHit& hit) const;
-    bool leaves(const Ray& ray, const RTCHit& hit) const; // the ray comes from inside
     Vec3 rounded(const Ray& ray, const Interaction& i) const;
 
-    RTCScene scene = nullptr;
+    RTCScene scene = nullptr, clipping = nullptr; // the latter of what cuts away
 };
 
 // Builds worlds and keeps what the next one can use again.
@@ -194,6 +200,7 @@ private:
     // Something placed in the scene: an instance, a lamp or a volume.
     struct Leaf {
         enum Kind : std::uint8_t { surface, lamp, volume } kind = surface;
+        bool isCopy = false;     // one of several: whatever carries them all, their numbers stay
         std::uint32_t index = 0; // of the look, lamp or volume
         std::int32_t id = 0;
         Affine open;   // when the shutter opens

@@ -284,10 +284,8 @@ void WorldBuilder::scatter(const NodeState& node, const ObjectLayer& layer, Leav
         for (Leaf leaf : inner) {
             if (moves || leaf.moves()) move(leaf, moves ? std::span<const Affine>(places) : std::span(places).first(1));
             leaf.open = places[0] * leaf.open;
-            if (i < ids.size())
-                leaf.id = ids[i];
-            else if (count > 1)
-                leaf.id = std::int32_t(i);
+            if (!leaf.isCopy && (i < ids.size() || count > 1)) leaf.id = i < ids.size() ? ids[i] : std::int32_t(i);
+            leaf.isCopy |= count > 1;
             leaves.push_back(leaf);
         }
     }
@@ -337,6 +335,8 @@ static std::shared_ptr<const Material> toClay(const std::shared_ptr<const Materi
     auto clay = std::make_shared<Material>();
     clay->node = material->node;
     clay->id = material->id;
+    clay->clips = material->clips;
+    clay->closesCuts = material->closesCuts;
     clay->diffuse = 0.6F;
     if (colored) clay->diffuse = Texture::Function([material](const Point& p) { return material->mainColor(p); });
     for (const Material::Part& part : material->parts)
@@ -587,6 +587,7 @@ void WorldBuilder::addVolume(const NodeState& node, const ObjectLayer& parentLay
     const NodeState* ownLayer = node.input(Pin::objectLayer);
     const ObjectLayer own = ownLayer ? layerOf(*ownLayer) : ObjectLayer{};
     v.visibility = own.visibility & parentLayer.visibility;
+    v.layer.lights = ownLayer ? own.lights : parentLayer.lights;
     const float share = std::min(own.opacity, parentLayer.opacity); // usually they say the same
     for (float& scale : v.scale) scale *= share;
     v.most *= share;
@@ -634,6 +635,10 @@ void WorldBuilder::place(const Leaves& leaves) {
         } else if (leaf.kind == Leaf::volume) {
             volumes.push_back(world->volumes[leaf.index]);
             volumes.back().toObject = leaf.open.inverse();
+            if (leaf.moves()) {
+                const std::span<const Affine> ways = world->placesOf(leaf.motion);
+                volumes.back().ways.assign(ways.begin(), ways.end());
+            }
             thin(volumes.back());
         } else {
             Instance instance;

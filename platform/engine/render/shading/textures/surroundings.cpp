@@ -12,7 +12,7 @@ constexpr int kRays = 4;                        // for each look at the texture
 
 // The nearest of the chosen objects on a ray's way.
 bool meets(const Point& p, Ray ray, std::uint8_t visibility, int objects, RTCRayHit& hit) {
-    for (; p.world->intersect(ray, visibility, hit); ray.near = hit.ray.tfar * (1 + 1e-5F) + 1e-5F)
+    for (; p.world->intersect(ray, visibility, hit); ray.near = behind(hit.ray.tfar))
         if (objects == all || (hit.hit.instID[0] == p.instance) == (objects == self)) return true;
     return false;
 }
