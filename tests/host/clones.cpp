@@ -89,6 +89,19 @@ TEST_F(CloneTest, EffectorsChangeClonesInTheirOrder) {
     evaluate();
     tag->Message(nodeMessage::MSG_GET_MODATA, &message);
     EXPECT_EQ(message.data->GetChannel<Matrix>(moChannel::moMatrix)[2].off, Vector(200, 7, 0));
+
+    // Clones whose places are given do not go farther each time, or with each copy.
+    cloner->GetDataInstance()->RemoveData(clonerParam::count);
+    auto places = message.data->GetChannel<Matrix>(moChannel::moMatrix);
+    places[2].off = {50, 0, 0};
+    for (const Float height : {3, 4}) {
+        first->SetParameter(effectorParam::offset, GeData(Vector(0, height, 0)));
+        evaluate();
+        EXPECT_EQ(places[2].off, Vector(50, height, 0));
+    }
+    AutoFree<BaseList2D> copy(tag->GetClone());
+    copy->Message(nodeMessage::MSG_GET_MODATA, &message);
+    EXPECT_EQ(message.data->GetChannel<Matrix>(moChannel::moMatrix)[2].off, Vector(50, 0, 0));
 }
 
 TEST_F(CloneTest, ClonersInClonersEndSomewhere) { // all of them would make more than a million million copies

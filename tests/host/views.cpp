@@ -134,6 +134,15 @@ TEST_F(ViewTest, PicksTheNearestObjectBelowThePointer) {
     EXPECT_EQ(view->GetSceneCamera(document), camera);
     EXPECT_EQ(PickObjects(document, view, 200, 200, 1, pickFlag::pickSelect), (std::vector<BaseObject*>{near, far}));
     EXPECT_TRUE(PickObjects(document, view, 5, 5, 1, pickFlag::pickSelect).empty());
+    BaseObject* row = BaseObject::Alloc(objectType::cloner); // stands on both sides of the pointer
+    row->SetParameter(clonerParam::count, 2);
+    row->SetParameter(clonerParam::step, Vector(600, 0, 0));
+    row->SetMl(MatrixMove(Vector(-300, 0, -200)));
+    document->InsertObject(row);
+    BaseObject::Alloc(objectType::cube)->InsertUnder(row);
+    document->ExecutePasses(nullptr, true, true, true, 0);
+    EXPECT_EQ(PickObjects(document, view, 200, 200, 1, pickFlag::pickSelect), (std::vector<BaseObject*>{near, far}));
+    EXPECT_EQ(PickObjects(document, view, 50, 200, 1, pickFlag::pickSelect), std::vector<BaseObject*>{row});
     answerPick({far});
     EXPECT_EQ(PickObjects(document, view, 5, 5, 1, pickFlag::pickSelect), std::vector<BaseObject*>{far});
     forgetPickAnswer();

@@ -3,6 +3,7 @@
 
 #include "c4d/tag.h"
 
+#include <functional>
 #include <memory>
 
 // View of one channel. Past its end, and without the channel, the default is read, and writes are lost.
@@ -68,7 +69,10 @@ private:
     void CopyMembers(const BaseList2D& source) override;
     void WriteMembers(SceneWriter& writer) const override;
     Bool ReadMember(SceneReader& reader, std::string_view keyword) override;
+    void Affect(const std::function<void()>& effectors);
+    const MoArrays& WithoutEffects() const;
     MoData* data;
+    std::unique_ptr<MoArrays> given, affected; // what effectors found, and what they made of it
 };
 
 struct GetMoDataMessage { // MSG_GET_MODATA

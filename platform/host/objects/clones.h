@@ -6,6 +6,7 @@
 
 struct CloneAccess {
     static BaseList2D* makeDataTag(Int32 type) { return new MoDataTag(type); }
+    static void affect(MoDataTag& tag, const std::function<void()>& effectors) { tag.Affect(effectors); }
     static BaseList2D* makeParticleTag(Int32 type) { return new ParticleTag(type); }
     static std::shared_ptr<ParticleSystem> makeSystem(const BaseDocument* document);
 };

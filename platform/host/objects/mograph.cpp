@@ -18,7 +18,9 @@ struct MoArrays {
         Int32 id, flags;
         String name;
         Values values;
+        friend Bool operator==(const Array&, const Array&) = default;
     };
+    friend Bool operator==(const MoArrays&, const MoArrays&) = default;
     Int32 count = 0;
     std::vector<Array> arrays;
 
@@ -117,12 +119,24 @@ Bool MoDataTag::HandleMessage(Int32 type, void* message) {
 }
 
 void MoDataTag::CopyMembers(const BaseList2D& source) {
-    *data->arrays = *static_cast<const MoDataTag&>(source).data->arrays;
+    *data->arrays = static_cast<const MoDataTag&>(source).WithoutEffects();
+}
+
+// Effectors work in place. Each time they begin with what was there before them, unless somebody has changed it since.
+void MoDataTag::Affect(const std::function<void()>& effectors) {
+    given = std::make_unique<MoArrays>(WithoutEffects());
+    *data->arrays = *given;
+    effectors();
+    affected = std::make_unique<MoArrays>(*data->arrays);
+}
+
+const MoArrays& MoDataTag::WithoutEffects() const {
+    return affected && *data->arrays == *affected ? *given : *data->arrays;
 }
 
 // An array is a line with its id, name and flags, and the word for its type with the values below.
 void MoDataTag::WriteMembers(SceneWriter& writer) const {
-    for (const MoArrays::Array& array : data->arrays->arrays) {
+    for (const MoArrays::Array& array : WithoutEffects().arrays) {
         writer.Line("clones").Number(Int64(array.id)).Text(array.name).Number(Int64(array.flags));
         auto write = [&]<class T>(const std::vector<T>& values) {
             using Number = std::conditional_t<std::is_same_v<T, Int32>, Int32, Float>;
@@ -199,10 +213,12 @@ public:
         if (!tag) tag = static_cast<MoDataTag*>(object->MakeTag(tagType::ID_MOTAGDATA));
         if (settings.Has(clonerParam::count)) layOut(settings, tag->GetMoData());
         AutoFree<BaseObject> helper(BaseObject::Alloc(objectType::null));
-        for (BaseObject* effector : effectors) {
-            ExecuteEffectorMessage message{helper.get(), &tag->GetMoData()};
-            effector->Message(nodeMessage::MSG_EXECUTE_EFFECTOR, &message);
-        }
+        CloneAccess::affect(*tag, [&] {
+            for (BaseObject* effector : effectors) {
+                ExecuteEffectorMessage message{helper.get(), &tag->GetMoData()};
+                effector->Message(nodeMessage::MSG_EXECUTE_EFFECTOR, &message);
+            }
+        });
         BaseObject* cache =
             object->GetType() == objectType::matrixObject ? nullptr : makeClones(object, tag->GetMoData());
         lastState = UInt32(object->GetDirty(dirty::dirtyData)) + UInt32(object->GetHDirty(dirty::dirtyAll));

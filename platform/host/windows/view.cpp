@@ -304,6 +304,48 @@ std::optional<Float> enterBox(const Vector& from, const Vector& direction, const
     return near <= far ? std::optional(near) : std::nullopt;
 }
 
+// Where a ray first meets the polygons that an object shows.
+class SurfaceSearch {
+public:
+    SurfaceSearch(const Vector& from, const Vector& direction) : from(from), direction(direction) {}
+
+    void add(const BaseObject* object) {
+        if (const BaseObject* cache = object->GetDeformCache() ? object->GetDeformCache() : object->GetCache())
+            return addTree(cache);
+        const auto* mesh = dynamic_cast<const PolygonObject*>(object);
+        if (!mesh) return;
+        hasPolygons |= mesh->GetPolygonCount() > 0;
+        const Matrix inverse = mesh->GetMg().GetInverse();
+        const Vector eye = inverse * from, way = inverse.TransformVector(direction), *points = mesh->GetPoints();
+        for (Int32 i = 0; i < mesh->GetPolygonCount(); ++i) {
+            const Polygon& polygon = mesh->GetPolygons()[i];
+            for (const Int32 second : {1, 2})
+                meet(eye, way, points[polygon[0]], points[polygon[second]], points[polygon[second + 1]]);
+        }
+    }
+
+    Bool hasPolygons = false;
+    std::optional<Float> distance;
+
+private:
+    void addTree(const BaseObject* object) {
+        for (; object; object = object->GetNext()) {
+            add(object);
+            addTree(object->GetDown());
+        }
+    }
+
+    void meet(const Vector& eye, const Vector& way, const Vector& a, const Vector& b, const Vector& c) {
+        const Vector ab = b - a, ac = c - a, side = Cross(way, ac), offset = eye - a, across = Cross(offset, ab);
+        const Float volume = Dot(ab, side);
+        if (volume == 0) return;
+        const Float u = Dot(offset, side) / volume, v = Dot(way, across) / volume, at = Dot(ac, across) / volume;
+        if (u >= 0 && v >= 0 && u + v <= 1 && at >= 0) distance = std::min(at, distance.value_or(at));
+    }
+
+    Vector from, direction;
+};
+
 } // namespace
 
 std::vector<BaseObject*> PickObjects(BaseDocument* document, BaseDraw* view, Int32 x, Int32 y, Int32 radius, Int32) {
@@ -316,15 +358,22 @@ std::vector<BaseObject*> PickObjects(BaseDocument* document, BaseDraw* view, Int
     forEachNode(document, [&](BaseList2D* node) {
         if (!node->IsInstanceOf(baseType::object)) return;
         auto* object = static_cast<BaseObject*>(node);
-        if (object->GetRad() == Vector()) return;
+        const BaseObject* parent = object->GetUp(); // a generator shows its inputs itself
+        if (parent && (parent->GetInfo() & object->GetInfo() & infoFlag::usedByGenerator)) return;
+        const Vector size = object->GetRad(), middle = object->GetMp();
+        if (size == Vector()) return;
         const Matrix inverse = object->GetMg().GetInverse();
         for (Int32 dx : {0, -radius, radius}) {
             const Vector direction = projection.direction(frame.left + x + dx, frame.top + y);
-            if (auto distance = enterBox(inverse * projection.eye(), inverse.TransformVector(direction),
-                                         object->GetMp(), object->GetRad())) {
-                found.emplace_back(*distance, object);
-                break;
-            }
+            std::optional<Float> distance =
+                enterBox(inverse * projection.eye(), inverse.TransformVector(direction), middle, size);
+            if (!distance) continue;
+            SurfaceSearch surface(projection.eye(), direction);
+            surface.add(object);
+            if (surface.hasPolygons) distance = surface.distance; // others are as large as their box
+            if (!distance) continue;
+            found.emplace_back(*distance, object);
+            break;
         }
     });
     std::stable_sort(found.begin(), found.end(), [](auto& a, auto& b) { return a.first < b.first; });
