@@ -100,19 +100,19 @@ String declareVector(const String& name, const String& range) {
            "), vector max=(" + vectorToString(parts[2]) + ")]]";
 }
 
-// An input that the code takes for a vec3.
-struct VectorInput {
+// An input; `value` is what the code takes for a vec3.
+struct ScriptInput {
     String name, value;
 };
 
 // The host turns the third number of vectors, which are places to it; a colour has to get it back.
-VectorInput makeVectorInput(const String& name, Bool isColor) {
+ScriptInput makeVectorInput(const String& name, Bool isColor) {
     return {name, isColor ? "vector(" + name + "[0], " + name + "[1], -" + name + "[2])" : name};
 }
 
 // The inputs that a line declares; none: it is code, whatever its comment says. A type that OSL inputs cannot have
 // gives an empty text.
-std::vector<String> readInputs(const String& line, std::vector<VectorInput>& vectors) {
+std::vector<String> readInputs(const String& line, std::vector<ScriptInput>& known) {
     std::vector<String> inputs;
     Int32 place = 0;
     const Int32 comment = line.FindFirst("//");
@@ -126,10 +126,11 @@ std::vector<String> readInputs(const String& line, std::vector<VectorInput>& vec
         place = std::max(place, end);
         if (type == String("vec3")) {
             inputs.push_back(declareVector(name, range));
-            vectors.push_back(makeVectorInput(name, control == String("color")));
+            known.push_back(makeVectorInput(name, control == String("color")));
         } else {
             inputs.push_back(type == String("int") || type == String("float") ? declareNumber(type, name, range)
                                                                               : String());
+            known.push_back({name, {}});
         }
     }
     return inputs;
@@ -154,19 +155,28 @@ String declarePoint(const String& arguments, String body) {
     return body;
 }
 
-// The body, in which inputs are of the types that it knows.
-String declareVectors(const std::vector<VectorInput>& vectors, String body) {
+// The body, in which inputs are of the types that it knows, and the functions that read them.
+String declareInside(const std::vector<ScriptInput>& inputs, const String& functions, String body) {
     Int32 end = -1;
     extractEnclosed(body, 0, U'{', U'}', end);
-    if (vectors.empty() || end < 0) return body;
     String outside, inside = "\n    {";
-    for (const auto& [name, value] : vectors) {
+    for (const auto& [name, value] : inputs) {
+        if (value.IsEmpty()) continue;
         outside += "\n    vec3 " + name + "_vec3 = toVec3(" + value + ");";
         inside += "\n    vec3 " + name + " = " + name + "_vec3;";
     }
+    if (end < 0 || (outside.IsEmpty() && functions.IsEmpty())) return body;
+    if (!functions.IsEmpty()) inside += "\n" + functions;
     body.Insert(end, "}");
     body.Insert(body.FindFirst("{") + 1, outside + inside);
     return body;
+}
+
+Bool readsInputs(const String& code, const std::vector<ScriptInput>& inputs) {
+    Int32 place = 0;
+    for (String token = nextToken(code, 0, place); !token.IsEmpty(); token = nextToken(code, place, place))
+        if (std::ranges::count(inputs, splitString(token, ".")[0], &ScriptInput::name)) return true;
+    return false;
 }
 
 // Of one argument in brackets that begin there, and are closed.
@@ -219,15 +229,21 @@ String returnOutput(const String& body, Bool geometry) {
     return result + body.SubStr(place);
 }
 
-String makeShader(const String& text, Int32 entry, const String& inputs, const std::vector<VectorInput>& vectors,
+String makeShader(const String& text, Int32 entry, const String& inputs, const std::vector<ScriptInput>& known,
                   Bool geometry) {
     const String output = geometry ? "output _sdf out = _SDFDEF" : "output color out = 0";
     Int32 end = entry;
     const String arguments = extractEnclosed(text, entry, U'(', U')', end);
     const String body = text.SubStr(end + 1);
-    return text.Left(entry) + (geometry ? "shader OslGeometry(\n" : "shader oslTexture(\n") + inputs +
+    const Int32 own = String(kPrelude).GetLength();
+    String functions = text.SubStr(own, entry - own);
+    Int32 close = -1;
+    extractEnclosed(body, 0, U'{', U'}', close);
+    if (close < 0 || !readsInputs(functions, known)) functions = {};
+    return text.Left(functions.IsEmpty() ? entry : own) +
+           (geometry ? "shader OslGeometry(\n" : "shader oslTexture(\n") + inputs +
            (body.Contains(output) ? String() : output + ")\n") +
-           declarePoint(arguments, declareVectors(vectors, returnOutput(body, geometry)));
+           declarePoint(arguments, declareInside(known, functions, returnOutput(body, geometry)));
 }
 
 } // namespace
@@ -298,15 +314,15 @@ String convertGlslToOsl(const String& source, Bool geometry) {
         for (const String& argument : splitString(extractEnclosed(source, function, U'(', U')', end), ","))
             logMsg(LOG_NODES, argument);
     String inputs, code;
-    std::vector<VectorInput> vectors;
+    std::vector<ScriptInput> known;
     for (Int32 place = 0; place < source.GetLength();) {
         const String line = nextLine(source, place, place);
-        const std::vector<String> declared = hasEntry ? readInputs(line, vectors) : std::vector<String>();
+        const std::vector<String> declared = hasEntry ? readInputs(line, known) : std::vector<String>();
         for (const String& input : declared)
             if (!input.IsEmpty()) inputs += input + ",\n";
         if (declared.empty()) code += line;
     }
     const String text = kPrelude + spreadSingleNumbers(code);
     const Int32 entry = findEntry(text, geometry);
-    return entry < 0 ? text : makeShader(text, entry, inputs, vectors, geometry);
+    return entry < 0 ? text : makeShader(text, entry, inputs, known, geometry);
 }

@@ -167,14 +167,31 @@ Int32 findSlot(const BaseContainer* records, const Input& input, Int32 place = 0
     return 0;
 }
 
-// The parameters follow the inputs. One that remains, by name and kind, takes its value and link along to its new
+// Keys go along with their inputs, from the former places to the new ones, and end with those that are gone.
+void moveKeys(BaseList2D& node, const BaseContainer& former, const std::map<Int32, Int32>& places) {
+    const Animation* animation = getAnimation(&node);
+    if (!animation) return;
+    std::vector<AnimationTrack> tracks = animation->tracks;
+    std::erase_if(tracks, [&](const AnimationTrack& track) {
+        return !former.Has(track.parameter) && !former.Has(track.parameter - oslSlot::toColor);
+    });
+    for (const AnimationTrack& track : tracks) removeTrack(&node, track.parameter);
+    for (AnimationTrack& track : tracks) {
+        const auto place = places.find(track.parameter);
+        if (place == places.end()) continue;
+        track.parameter = place->second;
+        animationTrack(&node, track.parameter) = track;
+    }
+}
+
+// The parameters follow the inputs. One that remains, by name and kind, takes its value, keys and link along to its new
 // place. Answers with the names of those that found no room.
 String mirrorInputs(BaseList2D& node, const std::vector<Input>& inputs, Bool reset) {
     BaseContainer& values = *node.GetDataInstance();
     const BaseContainer before = values;
     const BaseContainer* former = before.GetContainerInstance(oslSlot::inputs);
     BaseContainer records;
-    std::map<Int32, Int32> counts;
+    std::map<Int32, Int32> counts, places;
     String leftOut;
     for (const Input& input : inputs) {
         const Kind& kind = *input.kind;
@@ -200,8 +217,10 @@ String mirrorInputs(BaseList2D& node, const std::vector<Input>& inputs, Bool res
         if (!kind.isLink || &kind == &kTexture) {
             const Int32 shift = kind.isLink ? Int32(oslSlot::toColor) : 0;
             values.SetData(slot + shift, reset ? own : keep(from + shift, own));
+            if (from) places[from + shift] = slot + shift;
         }
     }
+    if (former) moveKeys(node, *former, places);
     values.SetContainer(oslSlot::inputs, records);
     return leftOut;
 }

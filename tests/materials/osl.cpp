@@ -127,6 +127,17 @@ TEST_F(OslScripts, EditsKeepTheValuesAndLinksOfWhatRemains) {
     EXPECT_FALSE(getPrmBool(shader, 1906, true));
 }
 
+TEST_F(OslScripts, EditsKeepTheKeysOfWhatRemains) {
+    compile("shader s(float size = 1, float gain = 2, output color out = 0) { out = gain; }");
+    for (const Int32 id : {3300, 3301}) animationTrack(shader, id).SetKey(BaseTime(1), Float(id));
+    compile("shader s(float first = 9, float second = 8, float gain = 2, output color out = 0) { out = gain; }");
+    ASSERT_TRUE(getAnimation(shader));
+    const std::vector<AnimationTrack>& tracks = getAnimation(shader)->tracks;
+    ASSERT_EQ(tracks.size(), 1U);
+    EXPECT_EQ(tracks[0].parameter, 3302);
+    EXPECT_EQ(tracks[0].GetValue(BaseTime(1)).GetFloat(), 3301);
+}
+
 // Their inputs may have no names.
 TEST_F(OslScripts, OfOlderDocumentsKeepTheirValues) {
     const String code = "shader s(float size = 1, color tint = 0.5, output color out = 0) { out = tint * size; }";
@@ -308,6 +319,16 @@ TEST_F(OslScripts, ConvertedCodeCompiles) {
         const Vector color = look(green);
         EXPECT_GT(color.y, color.x + 0.2);
     }
+
+    // Some read the inputs.
+    const String reading = convertGlslToOsl("uniform float Size; slider[1,4,10]\n"
+                                            "uniform vec3 Tint; color[(0,0,0),(0,1,0),(1,1,1)]\n"
+                                            "float wave(vec2 p) { return 1.0 + 0.0 * sin(p.x * Size) * Tint.y; }\n"
+                                            "vec3 color(vec3 p) { return Tint * wave(vec2(p.x, p.y)); }",
+                                            false);
+    ApiNode* tinted = compile(reading);
+    EXPECT_TRUE(messages().Contains("Compilation OK")) << messages().ToUtf8() << reading.ToUtf8();
+    EXPECT_GT(look(tinted).y, look(tinted).x + 0.2);
 }
 
 TEST_F(OslScripts, ColorsOfAnotherNotationTintTheTexture) {

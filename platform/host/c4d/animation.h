@@ -42,5 +42,6 @@ struct Animation {
 const Animation* getAnimation(const BaseList2D* node); // null: the node has no keys
 // The track of a parameter, made when there is none.
 AnimationTrack& animationTrack(BaseList2D* node, Int32 parameter);
+void removeTrack(BaseList2D* node, Int32 parameter);
 // The node does not have what the keys say for that time: somebody has edited it since.
 Bool isEdited(const BaseList2D* node, const AnimationTrack& track, const BaseTime& time);

@@ -70,6 +70,13 @@ AnimationTrack& animationTrack(BaseList2D* node, Int32 parameter) {
     return animation->tracks.emplace_back(parameter);
 }
 
+void removeTrack(BaseList2D* node, Int32 parameter) {
+    auto& animation = NodeAccess::animation(node);
+    if (!animation) return;
+    std::erase_if(animation->tracks, [&](const AnimationTrack& track) { return track.parameter == parameter; });
+    if (animation->tracks.empty()) animation.reset();
+}
+
 Bool isEdited(const BaseList2D* node, const AnimationTrack& track, const BaseTime& time) {
     const GeData value = track.GetValue(time);
     if (value.IsEmpty()) return false;
