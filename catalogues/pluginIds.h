@@ -52,7 +52,7 @@ namespace boxLayoutEntry { enum : Int32 {
     canvasParts = 716,                   // of other owners: where their layouts begin
     groupInputs = 717,                   // by their parameter: the names that the closed group gives them
     groupOutput = 718,                   // the name that it gives the output
-    oldGroup = 709, oldId = 710, oldWires = 711, // older files number the boxes; these are only read
+    oldGroup = 709, oldId = 710, oldWires = 711, // by numbers: how older versions know boxes, groups and their wires
 }; }
 namespace iconId { enum : Int32 {
     material = 1055061, script = 1055062, medium = 1055063, emission = 1055064, displacement = 1055065, texture = 1055066,

@@ -16,7 +16,8 @@ void storeBoxLayout(const BaseList2D* node, Lumora::ApiItem* item) {
     for (const Int32 number : {layout->GetInt32(boxMode), layout->GetInt32(boxPreviewSize, 32),
                                Int32(layout->GetBool(boxControlsShown)), Int32(layout->GetBool(boxPreviewShown, true))})
         text += numberText(number) + " ";
-    item->setPluginDataStr(("<GuiBox=" + text + "0 0>").ToUtf8()); // boxes had numbers once
+    text += numberText(layout->GetInt32(oldId)) + " " + numberText(layout->GetInt32(oldGroup));
+    item->setPluginDataStr(("<GuiBox=" + text + ">").ToUtf8());
 }
 
 void readBoxLayout(const Lumora::ApiItem& item, BaseList2D& node) {
@@ -32,6 +33,8 @@ void readBoxLayout(const Lumora::ApiItem& item, BaseList2D& node) {
     layout.SetInt32(boxPreviewSize, previewSize);
     layout.SetBool(boxControlsShown, controls != 0);
     layout.SetBool(boxPreviewShown, preview != 0);
+    for (const Int32 id : {oldId, oldGroup})
+        if (Int32 number = 0; text >> number) layout.SetInt32(id, number);
     node.GetDataInstance()->SetContainer(nodeEntry::boxLayout, layout);
 }
 

@@ -32,7 +32,7 @@ void clearContainerLinks(BaseContainer* container);
 // True when both containers exist. Both ids belong to the range.
 Bool copyContainerRange(const BaseContainer* source, BaseContainer* target, Int32 firstId, Int32 lastId);
 
-Int32 getStoredBoxId(const BaseList2D* node); // that older files have for the node editor; 0: none
+Int32 getStoredBoxId(const BaseList2D* node); // by which older versions know its box in the node editor; 0: none
 
 // What a particle object of another plug-in says of its particles (dataAnswer); null: nothing. `store` holds the
 // answer.

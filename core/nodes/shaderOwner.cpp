@@ -329,7 +329,8 @@ BaseShader* copyShader(BaseShader* shader, BaseList2D* owner, ShaderCopies* earl
     }
     const auto relink = [&](const auto& self, BaseShader* copy) -> void {
         if (BaseContainer* layout = copy->GetDataInstance()->GetContainerInstance(nodeEntry::boxLayout))
-            layout->RemoveData(boxLayoutEntry::boxGroup); // that holds the original
+            for (const Int32 group : {boxLayoutEntry::boxGroup, boxLayoutEntry::oldGroup}) // that holds the original
+                layout->RemoveData(group);
         forEachLink(*copy->GetDataInstance(), [&](BaseLink& link) {
             const BaseList2D* target = link.ForceGetLink();
             if (const auto found = copies.find(target); found != copies.end()) link.SetLink(found->second);

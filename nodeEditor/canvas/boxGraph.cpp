@@ -81,7 +81,7 @@ Bool BoxGraph::isUpstream(const GuiBox* box, const GuiBox* other) const {
 }
 
 std::vector<GuiBox*> BoxGraph::withUpstream(const std::vector<GuiBox*>& list) const {
-    std::vector<GuiBox*> all = list;
+    std::vector<GuiBox*> all = withMembers(list); // a group is fed through them
     for (std::size_t i = 0; i < all.size(); ++i)
         for (const BoxPin& row : all[i]->rows)
             if (GuiBox* source = row.kind == BoxPin::input ? findBoxById(row.sourceBoxId) : nullptr;

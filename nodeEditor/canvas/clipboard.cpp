@@ -45,7 +45,12 @@ void NodeGraphArea::copySelBoxes(const BLPoint& grip) {
                           .oldGroupId = box->groupId,
                           .title = node->GetName(),
                           .data = *node->GetDataInstance()};
-        forEachLink(copy.data, [](BaseLink& link) { link.SetLink(nullptr); });
+        if (const Animation* animation = getAnimation(node)) copy.animation = *animation;
+        forEachLink(copy.data, [](BaseLink& link) {
+            const BaseList2D* target = link.ForceGetLink();
+            if (target && (target->IsInstanceOf(baseType::shader) || target->IsInstanceOf(baseType::material)))
+                link.Clear();
+        });
         copy.data.RemoveData(nodeEntry::engineNodeStamp); // by which the way back from the engine finds the original
         if (std::ranges::count(kImageNodes, copy.hostPluginId)) // the file in use may no longer be the one last chosen
             copy.data.SetFilename(nodes::imageTexture::file,
@@ -103,6 +108,10 @@ void NodeGraphArea::pasteBoxesAt(const BLPoint& grip) {
         if (open) layout.SetLink(boxGroup, open->getObject());
         data.SetContainer(nodeEntry::boxLayout, layout);
         data.SetBool(nodeEntry::previewThreaded, false);
+        forEachLink(data, [&](BaseLink& link) { // what stays behind in another document
+            if (!link.GetLink(node->GetDocument())) link.Clear();
+        });
+        for (const AnimationTrack& track : copy.animation.tracks) animationTrack(node, track.parameter) = track;
         *node->GetDataInstance() = data; // what an older node lacks has another meaning than in a new one
         clipboardFiles.findAgain(node->GetDocument(), {&node, 1});
         node->SetName({}); // else it would be in its own way

@@ -78,6 +78,22 @@ void NodeGraphArea::followMembers(const GuiBox& group) {
     if (next) insertShader(next, static_cast<BaseShader*>(node));
 }
 
+// For older versions: the wires that leave the group, by its outputs.
+BaseContainer NodeGraphArea::packWires(const GuiBox& group) const {
+    const std::vector<BoxConnection> leaving = findGroupWires(group).leaving;
+    const auto numberOf = [&](Int32 boxId) { return Int64(findBoxById(boxId)->number); };
+    BaseContainer outputs;
+    for (const BoxPin& output : group.outputs) {
+        BaseContainer wires;
+        for (const BoxConnection& line : leaving)
+            if (line.fromBoxId == output.sourceBoxId)
+                wires.SetInt64(wires.GetCount(), numberOf(line.fromBoxId) << 48 | Int64(line.fromPin) << 32 |
+                                                     numberOf(line.toBoxId) << 16 | line.toPin);
+        outputs.SetContainer(outputs.GetCount(), wires);
+    }
+    return outputs;
+}
+
 // The open undo step records it.
 void NodeGraphArea::storeGroup(const GuiBox& group) {
     BaseList2D* node = group.getObject();
@@ -93,7 +109,7 @@ void NodeGraphArea::storeGroup(const GuiBox& group) {
 
     BaseContainer data = *node->GetDataInstance();
     if (BaseContainer* layout = data.GetContainerInstance(nodeEntry::boxLayout))
-        layout->RemoveData(boxLayoutEntry::oldWires);
+        layout->SetContainer(boxLayoutEntry::oldWires, packWires(group));
     for (const auto& [first, linked] :
          {std::pair(groupLink::firstOutput, &outputs), std::pair(groupLink::firstInput, &inputs)})
         for (Int32 i = 0; i < groupLink::most; ++i)

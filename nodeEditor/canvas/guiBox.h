@@ -115,6 +115,7 @@ public:
     // ---- What it stands for
     const Int32 hostPluginId;
     const Int32 boxId; // of its canvas, from 100; each is given once, and none is stored
+    Int32 number = 0;  // by which older versions know it; stored, and once on each canvas
     BaseLink group;    // the node of the group that holds it
     String outputName; // that the group gives its output; empty: none
     Int32 groupId = 0; // the box of that group, as the canvas found it; 0: it does not show the group, or there is none
@@ -214,7 +215,7 @@ public:
 
     // ---- The layout kept with the node, so that it is saved with the document: host/boxStore.cpp
     // Only what has changed; undo brings it back. The view is that of the material, tag or object whose canvas it is.
-    void writeLayout(const CanvasView& view, Bool ownsCanvas);
+    void writeLayout(const CanvasView& view, Bool ownsCanvas, Int32 groupNumber);
     Bool readLayout();                     // false: none is stored
     Bool readView(CanvasView& view) const; // false: none is stored
 

@@ -38,7 +38,8 @@ struct ClipboardBox {
     Bool isShown = true; // else within a closed group
     Int32 hostPluginId = 0, oldBoxId = -1, oldGroupId = 0;
     String title;
-    BaseContainer data;         // of the node, with the layout and without links
+    BaseContainer data;         // of the node, with the layout and without links to what can have a box
+    Animation animation;        // of the node
     std::vector<Int32> outputs; // of a group: the members that they stand for
 };
 
@@ -198,6 +199,7 @@ private:
     void helpForWire(const BoxConnection& wire, BaseContainer& result) const;
 
     // canvas/groups.cpp
+    BaseContainer packWires(const GuiBox& group) const;
     void storeGroup(const GuiBox& group);
     void followMembers(const GuiBox& group);
 

@@ -67,9 +67,9 @@ Bool NodeGraphArea::snapToPin(GuiBox& box) {
     const BLPoint output = box.pinPosition(0, true);
     Bool snapped = false;
     for (const BoxConnection& line : lines) {
-        const GuiBox* target = line.fromBoxId == box.boxId ? findBoxById(line.toBoxId) : nullptr;
-        if (!target) continue;
-        const BLPoint pin = target->pinPosition(line.toPin, false);
+        GuiBox* target = line.fromBoxId == box.boxId ? findBoxById(line.toBoxId) : nullptr;
+        if (!getShownBox(target)) continue;
+        const BLPoint pin = getWireEnd(*target, line.toPin);
         const Float distance = std::abs(output.y - pin.y);
         if (distance >= kNear) continue;
         snapped = true;

@@ -23,7 +23,7 @@ static void refreshMaterials(const std::vector<BaseList2D*>& owners) {
 void NodeGraphArea::enableSolo() {
     constexpr Int32 kTextureChannel = 20;
     const BLPoint point = view.toCanvas(pointerPos);
-    const GuiBox* box = firstSelectedBox();
+    GuiBox* box = firstSelectedBox();
     if (!box) box = boxAtPoint(point.x, point.y);
     BaseList2D* node = box && !box->ownsShaders ? box->getObject() : nullptr;
     if (!node) return;
@@ -31,7 +31,8 @@ void NodeGraphArea::enableSolo() {
     if (!matMngr->soloMode) kernelBeforeSolo = liveSettings->getOwnKernel();
     matMngr->setSoloObject(node);
     std::vector<GuiBox*> fed;
-    collectWireTargets(*box, fed, true);
+    for (const BoxPin& output : box->outputs)
+        if (const GuiBox* sender = getWireSource(*box, output)) collectWireTargets(*sender, fed, true);
     std::vector<BaseList2D*> owners;
     for (const GuiBox* each : fed) owners.push_back(each->getObject());
     refreshMaterials(owners);

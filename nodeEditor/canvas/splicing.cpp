@@ -69,7 +69,10 @@ Bool NodeGraphArea::dropBoxOnTarget(GuiBox& box, Float px, Float py, Float toler
     if (!connectPinTo(*target, toPin, box.boxId, 0)) return false;
     connectPinTo(box, box.findRowFor(*source), source->boxId, fromPin);
 
-    const std::vector<GuiBox*> feeding = withUpstream({source}); // makes room itself
+    std::vector<GuiBox*> feeding; // makes room itself
+    for (GuiBox* each : withUpstream({source}))
+        if (GuiBox* shown = getShownBox(each)) addOnce(feeding, shown);
+    source = getShownBox(source), target = getShownBox(target); // closed groups stand where they are seen
     box.setPosition(std::min(px - box.w / 2, target->x - kGap - box.w), py);
     box.setPosition(box.x, py + findRoom({&box}, true, BoxSet(feeding.begin(), feeding.end())).y);
     const Bool overlaps = source->x <= box.x + box.w && box.x <= source->x + source->w && source->y <= box.y + box.h &&

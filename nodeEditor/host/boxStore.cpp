@@ -12,6 +12,8 @@ using namespace boxLayoutEntry;
 
 namespace {
 
+constexpr Int32 kLastNumber = 0x7FFF; // of a box
+
 enum RowBit : Int32 { shownToo = 1, shown = 2, collapsed = 4 }; // older files tell the first two apart
 
 String packRows(const std::vector<BoxPin>& rows) {
@@ -52,7 +54,7 @@ BaseLink findOldGroup(BaseList2D* node, Int32 number) {
 
 } // namespace
 
-void GuiBox::writeLayout(const CanvasView& view, Bool ownsCanvas) {
+void GuiBox::writeLayout(const CanvasView& view, Bool ownsCanvas, Int32 groupNumber) {
     BaseList2D* node = getObject();
     if (!node) return;
     const BaseContainer* stored = getLayout(node);
@@ -79,7 +81,8 @@ void GuiBox::writeLayout(const CanvasView& view, Bool ownsCanvas) {
         layout.RemoveData(groupOutput);
     else
         layout.SetString(groupOutput, outputName);
-    layout.RemoveData(oldGroup); // but not the group's number: undo may bring back members that know it
+    layout.SetInt32(oldId, number);
+    layout.SetInt32(oldGroup, groupNumber);
     if (group == BaseLink())
         layout.RemoveData(boxGroup);
     else
@@ -102,6 +105,7 @@ Bool GuiBox::readLayout() {
     group = {};
     outputName = {};
     if (!layout) return false;
+    if (const Int32 stored = layout->GetInt32(oldId); stored > 0 && stored <= kLastNumber) number = stored;
     unpackRows(layout->GetString(boxRows), rows);
     outputName = layout->GetString(groupOutput);
     const BaseContainer inputs = layout->GetContainer(groupInputs);

@@ -42,6 +42,17 @@ BaseList2D* makeShader(BaseDocument& document, Int32 type, BaseList2D* owner) {
     return node;
 }
 
+// The stored one, unless another box of the canvas has it.
+void giveNumber(GuiBox& box, const BoxGraph& canvas) {
+    Int32 last = 99;
+    Bool isFree = box.number > 0;
+    for (const auto& other : canvas.boxes) {
+        isFree &= other->number != box.number;
+        last = std::max(last, other->number);
+    }
+    if (!isFree) box.number = last + 1;
+}
+
 Bool isSameRow(const BoxPin& a, const BoxPin& b) {
     return a.kind == b.kind && a.linkParamId == b.linkParamId && a.valueParamId == b.valueParamId;
 }
@@ -92,6 +103,7 @@ GuiBox* NodeGraphArea::createGuiBox(BaseList2D* node, Int32 hostPluginId, const 
     box->updateLayout(GuiBox::Height::fromRows);
     box->origin = findOrigin(node);
     if (!box->readLayout() || (box->isOldLayout && box->w == box->startWidth)) box->fitNames(getFontFace());
+    giveNumber(*box, *this);
     GuiBox* made = insertBox(std::move(box));
     logMsg(LOG_NODES, " created box:" + made->title);
     assignToPreview(made);

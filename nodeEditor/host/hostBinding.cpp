@@ -227,9 +227,9 @@ void NodeGraphArea::writeBoxValuesToC4D() {
     updateGroupPorts();
     for (const auto& box : boxes) {
         if (box->isGroup() && undoOpen) followMembers(*box);
-        if (box->isGroup()) storeGroup(*box);
         const Bool isSliding = animManagerRef->find(&box->x); // to a place that is stored already
         if (!isSliding) storeLayout(*box);
+        if (box->isGroup()) storeGroup(*box);
     }
     noteParts(); // materials that were pasted or made here stay where they are
     storeParts();

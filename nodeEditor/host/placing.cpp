@@ -57,7 +57,9 @@ void NodeGraphArea::storeParts() {
 
 void NodeGraphArea::storeLayout(GuiBox& box) {
     box.origin = findOrigin(box.getObject()); // a shader may have got another owner
-    box.writeLayout(view, !shownNode || box.getObject() == shownNode);
+    const GuiBox* group = findBoxById(box.groupId);
+    box.writeLayout(view, !shownNode || box.getObject() == shownNode,
+                    group ? group->number : getStoredBoxId(box.group.ForceGetLink()));
 }
 
 void NodeGraphArea::moveTogether(const std::vector<GuiBox*>& list, const BLPoint& way) {

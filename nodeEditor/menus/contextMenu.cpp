@@ -95,7 +95,7 @@ void remove(const Target& target, Int32) {
 // The wires among them stay.
 void detach(const Target& target, Int32) {
     const auto isSelected = [&](Int32 id) {
-        const GuiBox* box = target.canvas.findBoxById(id);
+        const GuiBox* box = target.canvas.getShownBox(target.canvas.findBoxById(id)); // or the group that holds it
         return box && box->selected;
     };
     for (const BoxConnection& line : std::vector(target.canvas.lines))

@@ -37,12 +37,12 @@ protected:
         return nullptr;
     }
     // As older files have it: numbers say which group a box is in. 709 has that of the group's own 710.
-    static constexpr Int32 kGroupNumber = 709;
+    static constexpr Int32 kGroupNumber = 709, kNumber = 710;
     static BaseContainer* layoutOf(BaseList2D* node) {
         return node->GetDataInstance()->GetContainerInstance(nodeEntry::boxLayout);
     }
     BaseShader* storeAsBefore() {
-        constexpr Int32 kNumber = 710, kGroupLink = 715;
+        constexpr Int32 kGroupLink = 715;
         auto* folded = static_cast<BaseShader*>(group()->getObject());
         g_nodeEditorDialog->showObjectGraph(nullptr, true);
         for (BaseList2D* node : {mix, noise}) {
@@ -159,6 +159,36 @@ TEST_F(NodeGroups, AreFedThroughInputsOfTheirOwn) {
     EXPECT_TRUE(group()->rows.empty());
 }
 
+TEST_F(NodeGroups, KeepTheirInnerWiresWhenDetached) {
+    constexpr Int32 kDetach = 10368;
+    choose(groupTitle(), kDetach);
+    EXPECT_EQ(wires(), "Noise>Mix.Texture1");
+}
+
+TEST_F(NodeGroups, AreSeenAloneInTheMaterialsThatTheyFeed) {
+    const auto count = [&] { return getPrmInt(material, nodeEntry::changeCounter, 0); }; // it is translated anew
+    const Int32 before = count();
+    bench::click(*canvas, groupTitle());
+    bench::pressKey(*g_nodeEditorDialog, 'D');
+    EXPECT_GT(count(), before);
+}
+
+TEST_F(NodeGroups, LetNodesIntoTheirWiresWhereTheseAreSeen) {
+    BaseShader *checks = add(pluginId::ChecksMixTexture, "Checks"), *invert = add(pluginId::InvertTexture, "Invert");
+    link(noise, kPowerLink, checks);
+    EventAdd();
+    bench::settle();
+    canvas->selectHierarchy(group());
+    EXPECT_TRUE(box(checks).selected);
+    box(noise).setPosition(-5000, -5000); // inside the group
+    canvas->Redraw();
+    const auto wire = std::ranges::find(canvas->lines, box(checks).boxId, &BoxConnection::fromBoxId);
+    const BLPoint at = canvas->view.toCanvas(WireCurve(wire->start, wire->end).at(0.5));
+    ASSERT_TRUE(canvas->dropBoxOnTarget(box(invert), at.x, at.y));
+    EXPECT_EQ(getPrmLink(noise, kPowerLink), invert);
+    EXPECT_NEAR(box(invert).x + box(invert).w, group()->x - 20, 100);
+}
+
 TEST_F(NodeGroups, KeepTheirInsideWhenAFrameAroundThemMoves) {
     BaseShader* comment = add(pluginId::CustomNode, "Comment");
     EventAdd();
@@ -198,7 +228,22 @@ TEST_F(NodeGroups, OfOlderFilesKeepTheirBoxes) {
         g_nodeEditorDialog->showObjectGraph(material, true);
         EXPECT_EQ(shown(), "Stone Group ");
     }
-    EXPECT_FALSE(layoutOf(mix)->Has(kGroupNumber));
+}
+
+// They know boxes by numbers, and so the wires that leave a group.
+TEST_F(NodeGroups, AreSeenByOlderVersionsToo) {
+    constexpr Int32 kWires = 711;
+    BaseList2D* folded = group()->getObject();
+    const auto numberOf = [](BaseList2D* node) { return Int64(layoutOf(node)->GetInt32(kNumber)); };
+    EXPECT_GE(numberOf(folded), 100);
+    EXPECT_EQ(layoutOf(mix)->GetInt32(kGroupNumber), numberOf(folded));
+    EXPECT_EQ(layoutOf(material)->GetInt32(kGroupNumber, -1), 0);
+    const BaseContainer wires = layoutOf(folded)->GetContainer(kWires);
+    ASSERT_EQ(wires.GetCount(), 1);
+    ASSERT_EQ(wires.GetContainer(0).GetCount(), 1);
+    const auto& rows = box(material).rows;
+    const Int64 row = std::ranges::find(rows, kAlbedoLink, &BoxPin::linkParamId) - rows.begin();
+    EXPECT_EQ(wires.GetContainer(0).GetInt64(0), numberOf(mix) << 48 | numberOf(material) << 16 | row);
 }
 
 // Wires led to the group's own node, which came into the first material on the canvas.

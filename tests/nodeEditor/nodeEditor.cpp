@@ -1,4 +1,5 @@
 // The node editor: what its canvas shows is what the document says, before and after each edit.
+#include "catalogues/nodes/instanceColor.h"
 #include "catalogues/pluginIds.h"
 #include "core/engine/boxLayout.h"
 #include "core/engine/engineGraph.h"
@@ -241,6 +242,24 @@ TEST_F(NodeEditorTest, WideBoxesAreArrangedBesideWhatTheyFeed) {
     EXPECT_LT(box(material).x + box(material).w, box(both).x);
 }
 
+TEST_F(NodeEditorTest, CopiesKeepTheirKeysAndWhatTheyTakeFromObjects) {
+    BaseObject* cloner = BaseObject::Alloc(objectType::cloner);
+    document->InsertObject(cloner);
+    BaseShader* colors = add(pluginId::InstanceColor, "Colors");
+    colors->SetParameter(nodes::instanceColor::sourceLink, BaseLink(cloner));
+    animationTrack(colors, kPower).SetKey(BaseTime(1), 0.5);
+    EventAdd();
+    bench::settle();
+    canvas->selectOnly(&box(colors));
+    canvas->copySelBoxes();
+    canvas->pasteTempBoxes();
+    const BaseList2D* copy = canvas->firstSelectedBox()->getObject();
+    ASSERT_NE(copy, colors);
+    EXPECT_EQ(getPrmLink(copy, nodes::instanceColor::sourceLink), cloner);
+    ASSERT_TRUE(getAnimation(copy));
+    EXPECT_EQ(*getAnimation(copy), *getAnimation(colors));
+}
+
 TEST_F(NodeEditorTest, CopiesAreNewNodesWiredAsBefore) {
     link(mix, 1132, add(pluginId::RgbSpectrum, "Red"));
     noise->SetParameter(kPower, 0.25);
@@ -413,7 +432,7 @@ TEST_F(NodeEditorTest, LayoutsTravelWithEngineNodes) {
     EXPECT_EQ(layout.GetInt32(702), 64);
     EXPECT_FALSE(layout.GetBool(705));
     EXPECT_TRUE(layout.GetBool(708));
-    EXPECT_FALSE(layout.Has(710)); // the numbers of boxes belonged to another canvas
+    EXPECT_EQ(layout.GetInt32(710), 105);
     EXPECT_EQ(read("<GuiBox=1 2 120 80 1 64 1 0>").GetVector(701), Vector(120, 80, 0));
     EXPECT_EQ(read("<GuiBox=1 2").GetCount(), 0);
 
