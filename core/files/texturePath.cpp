@@ -78,9 +78,11 @@ String resolveTexturePath(const BaseDocument* document, const Filename& name, co
     if (!folder.IsEmpty()) {
         // The scene's own folder comes before the one that the host was started in.
         const Filename home = getDocumentFolder(scene);
+        String relative = file.GetString();
+        relative.ReplaceAll("\\", "/"); // as Windows wrote it; the engine opens only what has slashes
         if (!folder.StartsWith("/"))
             for (const Filename& place : {home, home + kTextureFolder}) // "wood/oak.jpg" may lie in either
-                if (const Filename below = place + file; GeFExist(below)) return below.GetString();
+                if (const Filename below = place + Filename(relative); GeFExist(below)) return below.GetString();
         if (GeFExist(file)) return file.GetString();
         // Chosen on another machine: the scene may have brought it along.
         const String moved = resolveTexturePath(document, file.GetFileString(), suggestedFolder, search);

@@ -170,8 +170,8 @@ static void setColorSpace(ApiNode& image, const BaseShader* shader) {
 
 Bool setImageFile(ApiNode& node, const String& path, const String& wanted) {
     if (!path.IsEmpty() && GeFExist(path)) return setFileName(node, path);
-    const Filename present(node.getString(Attribute::fileName));
-    if (!wanted.IsEmpty() && present.GetFileString() == Filename(path.IsEmpty() ? wanted : path).GetFileString())
+    const String present(node.getString(Attribute::fileName));
+    if (!wanted.IsEmpty() && present.EndsWith(path.IsEmpty() ? wanted : path) && !GeFExist(present))
         return false; // gone since: the engine still has the picture
     if (!setAttribute(node, Attribute::fileName, std::string(kMissingFile), false)) return false;
     if (!wanted.IsEmpty()) warn(nullptr, "FILE is not found:" + (path.IsEmpty() ? wanted : path));

@@ -54,7 +54,8 @@ void ImageTiles::press(BaseList2D* node, Int32 button, const String&) {
         changeValues(node, [&](BaseContainer& changed) {
             const TilePattern own = getTilePattern(getFile(node));
             changed.SetString(pattern, own.name);
-            changed.SetInt32(start, own.first[0]);
+            // Columns and rows are counted from the same number, whichever tile was chosen.
+            changed.SetInt32(start, own.numbers < 2 ? own.first[0] : std::min({own.first[0], own.first[1], 1}));
         });
         return listNames(node);
     case listButton:

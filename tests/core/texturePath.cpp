@@ -93,9 +93,10 @@ TEST_F(TexturePathTest, AnImageTextureKeepsWhatItsFileLedTo) {
     EXPECT_EQ(get(), stone);
     const std::string other = put("maps/wood.png"), oak = put("proj/scenes/tex/woods/oak.png");
     const std::pair<std::string, std::string> kChosen[] = {
-        {"wood.png", wood}, {"/home/anna/tex/wood.png", wood}, // on another machine
-        {other, other},     {"woods/oak.png", oak},
-        {"wood.png", wood}, // and back to the one beside the scene
+        {"wood.png", wood},      {"/home/anna/tex/wood.png", wood}, // on another machine
+        {other, other},          {"woods/oak.png", oak},
+        {"woods\\oak.png", oak}, // from Windows
+        {"wood.png", wood},      // and back to the one beside the scene
     };
     for (const auto& [name, file] : kChosen) {
         texture->SetParameter(1100, String(name));

@@ -98,6 +98,9 @@ TEST_F(ImageFiles, OfTilesAreNamedByTheirNumbers) {
     EXPECT_EQ(tiles->GetDataInstance()->GetString(1116), "tile_%01d.png");
     EXPECT_EQ(tiles->GetDataInstance()->GetString(1119), "tile_5.png, tile_6.png,\ntile_7.png, tile_8.png");
     EXPECT_EQ(namesOf(tiles).back(), "tile_8.png");
+    BaseShader* later = addTiles("/x/image_03_02.jpg", 2, 2);
+    AttributeView({later}).press(DescID(1128));
+    EXPECT_EQ(namesOf(later), all);
 }
 
 TEST_F(ImageFiles, OfASequenceFollowTheDocument) {
@@ -205,9 +208,19 @@ TEST_F(ImageFiles, ThatAreMissingShowNothingOfTheOneBefore) {
                 set(image, 1000, Filename(String(file))); // of the host's
                 set(image, 1100, String(file));
             };
+            const std::string name = std::filesystem::path(before).filename().string();
+            choose(name); // which no folder has
+            expectColor(show(image, 0), {});
+            const BaseContainer first = *image->GetDataInstance();
+            for (const std::string& missing : {std::string("/gone.png"), "/gone/" + name}) {
+                choose(before);
+                expectColor(show(image, 0), {1, 0, 0});
+                choose(home.path + missing);
+                expectColor(show(image, 0), {});
+            }
             choose(before);
             expectColor(show(image, 0), {1, 0, 0});
-            choose(home.path + "/gone.png");
+            *image->GetDataInstance() = first; // undone
             expectColor(show(image, 0), {});
         }
     }
