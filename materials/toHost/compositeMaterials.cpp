@@ -119,7 +119,7 @@ void copyChannel(const BaseMaterial& source, BaseShader& target, const Channel& 
         return connectShader(&target, channel.toLink, mixWithColor(target, copy, source, channel));
     }
     const Vector color = channel.color ? getPrmVector(&source, channel.color, Vector(1)) : Vector();
-    if (color != Vector())
+    if (color != Vector() || (channel.color && !channel.number))
         copyColor(target, channel, color);
     else if (channel.number)
         copyNumber(target, channel, getPrmFloat(&source, channel.number, 1));
@@ -274,7 +274,8 @@ void MatConverter::matToSubMaterial(const BaseMaterial* material, BaseShader* su
     ShaderCopies copies;
     for (const Channel& channel : kChannels) copyChannel(*material, *sub, channel, copies);
     using namespace nodes::materialKind;
-    if (kind != glossy && kind != metallic && kind != toon) copyChannel(*material, *sub, kTransmission, copies);
+    const Bool letsThrough = kind != glossy && kind != metallic && kind != toon;
+    if (letsThrough && !getPrmBool(material, from::matte, false)) copyChannel(*material, *sub, kTransmission, copies);
     for (const auto& [from, to] : kSwitches) sub->GetDataInstance()->SetBool(to, getPrmBool(material, from, false));
     sub->GetDataInstance()->SetFloat(to::roundEdgeRadius, getPrmFloat(material, from::roundEdgeRadius, 1));
     copyBoxes(*material, *sub);

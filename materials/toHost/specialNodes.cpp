@@ -217,7 +217,7 @@ Bool readGradient(const NodeReading& r, const Row& row) {
     for (const auto& [link, color, pin] :
          {std::tuple(startLink, startColor, Pin::minimum), {endLink, endColor, Pin::maximum}}) {
         const ApiNode* end = inputs.emplace_back(link, r.node.connectedNode(pin)).second;
-        if (end && !end->graphOwned()) r.data().SetVector(color, toHost(end->getFloat3(Attribute::value)));
+        if (!end || !end->graphOwned()) r.data().SetVector(color, toHost(r.node.getPinFloat3(pin)));
     }
     const auto isOther = [](const auto& input) { return input.second && input.second->graphOwned(); };
     const Bool hasInputs = std::ranges::any_of(inputs, isOther);

@@ -147,7 +147,9 @@ TEST_F(Convert, PartsOfAMixLookAsBefore) {
         specular = 2523,
         opacity = 2547,
         transmission = 2554,
-        specularOn = 2564
+        matte = 2558,
+        specularOn = 2564,
+        edgeTint = 2639
     };
     const auto makeGlossy = [&](auto change) {
         BaseMaterial* made = addMaterial();
@@ -169,6 +171,15 @@ TEST_F(Convert, PartsOfAMixLookAsBefore) {
             set(leaf, 2509, 2510);
             set(leaf, transmission, Vector(0, 0.7, 0.3));
         }),
+        makeGlossy([](BaseMaterial* hole) {
+            set(hole, 2509, 2510);
+            set(hole, transmission, Vector(0, 0.7, 0.3));
+            set(hole, matte, true);
+        }),
+        makeGlossy([](BaseMaterial* metal) {
+            set(metal, 2509, 2514);
+            set(metal, edgeTint, Vector());
+        }),
     };
     for (std::size_t i = 0; i < std::size(cases); ++i) {
         SCOPED_TRACE(i);
@@ -179,8 +190,10 @@ TEST_F(Convert, PartsOfAMixLookAsBefore) {
         const ApiNode* part = convertMaterialPart(manager, getShader(composite, 1301), record);
         ASSERT_TRUE(part);
         using Lumora::Pin;
-        for (const auto pin : {Pin::diffuse, Pin::specular, Pin::opacity, Pin::transmission}) {
+        for (const auto pin : {Pin::diffuse, Pin::specular, Pin::opacity, Pin::transmission, Pin::edgeTint}) {
             if (!part->hasPin(pin)) continue;
+            ASSERT_EQ(part->connectedNode(pin) == nullptr, sent.apiMat->connectedNode(pin) == nullptr);
+            if (!part->connectedNode(pin)) continue;
             const Lumora::Float3 before = draw(sent.apiMat->connectedNode(pin)).at(0);
             expectColor(draw(part->connectedNode(pin)).at(0), Vector(before.x, before.y, before.z));
         }

@@ -270,6 +270,14 @@ TEST_F(WayBack, AKnotGivesUpTheTextureThatTheEngineHasTakenOut) {
     EXPECT_FALSE(getPrmLink(back, secondKnot));
 }
 
+TEST_F(WayBack, AGradientWithoutKnotsStaysOneFromBlackToWhite) {
+    enum : Int32 { startColor = 1134, endColor = 1136 };
+    const ApiNode* plain = ApiNode::create(NodeType::gradientTexture, Lumora::ApiProjectManager::rootNodeGraph(), true);
+    const BaseShader* back = MatConverter().nodeToShader(material, plain);
+    EXPECT_EQ(getPrmVector(back, startColor, Vector(1)), Vector());
+    EXPECT_EQ(getPrmVector(back, endColor, Vector()), Vector(1));
+}
+
 TEST_F(WayBack, AProjectionGivesUpTheTransformThatTheEngineHasTakenOut) {
     enum : Int32 { kind = 1360, transform = 1365, scale = 1372 };
     BaseShader* projection = addShader(pluginId::TextureProjection);
