@@ -5,6 +5,7 @@
 #include "core/bakeSettings.h"
 #include "core/elapsedTimer.h"
 #include "core/engine/enginePin.h"
+#include "core/files/imageSequence.h"
 #include "core/flags.h"
 #include "core/log.h"
 #include "core/nodes/changes.h"
@@ -233,6 +234,17 @@ UInt64 sumChanges(BaseShader* shader) {
     sum.add(shader->GetDirty(dirty::dirtyAll));
     for (const BaseList2D* part : parts) sum.add(part->GetDirty(dirty::dirtyAll));
     return sum;
+}
+
+Bool changesWithTime(BaseShader* shader) {
+    constexpr Int32 kImageNodes[] = {pluginId::ImageTexture, pluginId::ImageTiles, pluginId::InstanceColor,
+                                     shaderType::bitmapShader};
+    std::vector<BaseList2D*> parts;
+    collectLinkedNodes(parts, shader, 0);
+    return std::ranges::any_of(parts, [&](const BaseList2D* part) {
+        if (part->GetType() == shaderType::noiseShader) return getPrmFloat(part, noiseShaderParam::speed, 0) != 0;
+        return std::ranges::count(kImageNodes, part->GetType()) && isBitmapSequence(part);
+    });
 }
 
 namespace {

@@ -51,6 +51,7 @@ Bool isHostShader(Int32 type); // or another plug-in's
 UInt64 getHostShaderWay();
 UInt64 sumChanges(BaseShader* shader); // also of the shaders that it uses, wherever they lie
 UInt64 sumColors(const std::vector<Vector>& colors);
+Bool changesWithTime(BaseShader* shader); // without an edit, or what it uses does
 
 // The image of a shader that the engine has no node for; baked again when the shader has changed.
 Lumora::ApiNode* bakeUnknownShader(const ShaderCall& call);

@@ -11,6 +11,7 @@
 #include "core/nodes/parameter.h"
 #include "core/numberText.h"
 #include "core/registrations.h"
+#include "materials/toEngine/shaderBaking.h"
 #include "plugins/textures/enginePicture.h"
 #include "res/description/ScatterObject.h"
 
@@ -100,14 +101,17 @@ std::vector<ClonePlace> ScatterObject::getPlaces() const {
 ScatterObject::Inputs ScatterObject::readInputs(const BaseObject& object, const BaseObject* ground,
                                                 const PolygonObject* mesh) const {
     Inputs inputs;
+    const BaseDocument* document = object.GetDocument();
+    const Int32 frame = document ? document->GetTime().GetFrame(document->GetFps()) : 0;
     const auto add = [&](const BaseList2D* node, Int64 changes) {
         inputs.nodes.push_back(node);
         inputs.counts.push_back(changes);
     };
     add(&object, object.GetDirty(dirty::dirtyData));
     for (const Int32 link : {densityShader, offsetShader, scaleShader, rotationShader})
-        if (const BaseShader* shader = getShader(&object, link)) {
+        if (BaseShader* shader = getShader(&object, link)) {
             add(shader, countChanges(shader));
+            if (changesWithTime(shader)) inputs.frame = frame;
             inputs.hasPatterns = EnginePicture::canDraw();
         }
     for (const BaseObject* clone : collectClones(object)) add(clone, countChanges(clone));
@@ -125,11 +129,9 @@ ScatterObject::Inputs ScatterObject::readInputs(const BaseObject& object, const 
             for (const Vector& each : {clone.off, clone.v1, clone.v2, clone.v3}) sum.add(each);
         add(ground, Int64(UInt64(sum)));
     }
-    const BaseDocument* document = object.GetDocument();
     if (getPrmInt(&object, type, 0) == matrixFile)
         inputs.hasFile = GeFExist(resolveTexturePath(document, getPrmFilename(&object, file, {}), {}, true));
-    if (document && getPrmInt(&object, type, 0) == scatterParam::particles)
-        inputs.frame = document->GetTime().GetFrame(document->GetFps());
+    if (getPrmInt(&object, type, 0) == scatterParam::particles) inputs.frame = frame;
     return inputs;
 }
 

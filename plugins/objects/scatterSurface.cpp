@@ -316,7 +316,7 @@ private:
 };
 
 // Each polygon gets as many as its area asks for, and at most one more. Those that fall where none may stand are
-// missing.
+// missing. Stored scenes rely on the order of the numbers.
 void ScatterSurface::fillPolygons(ScatteredClones& clones) {
     const Float area = faces.empty() ? 0 : faces.back().areaSoFar;
     if (!(area > 0) || wantedCount <= 0) return;
@@ -328,18 +328,27 @@ void ScatterSurface::fillPolygons(ScatteredClones& clones) {
     std::vector<Candidate> accepted; // that are no clones yet
     clones.reserve(wantedCount);
     const FaceFinder finder(faces, area);
-    Int64 wanted = wantedCount, count = 0;
+    const Int64 all = std::ssize(faces);
+    const auto hasRoom = [&](const Face& face) { return face.area * wantedCount / area > face.thrown; };
+    Int64 wanted = wantedCount, count = 0, turns = 0;
+    Bool endsEarly = false; // the present round
     for (Int64 tries = 0; count < wanted && tries < kTries * wanted; ++tries) {
         work.goOn(Float64(count), Float64(wanted));
         const auto [first, second] = numbers.pair();
-        // At first anywhere; when there are as many as polygons, in steps of the golden section, which leave no gaps.
-        const Float share =
-            count < std::ssize(faces) ? kBelowOne * first : std::fmod(Float(tries) / std::numbers::phi, 1);
+        // At first anywhere; when there are as many as polygons, in turn. What is left for the last round goes in steps
+        // of the golden section, which leave no gaps.
+        const Bool isRandom = count < all;
+        if (!isRandom && turns++ % all == 0) endsEarly = std::ranges::count_if(faces, hasRoom) > wanted - count;
+        const auto golden = [](Int64 number) { return std::fmod(0.5 + Float(number) / std::numbers::phi, 1); };
+        const Float share = isRandom    ? kBelowOne * first
+                            : endsEarly ? golden(tries)
+                                        : (Float(tries % all) + golden(tries / all)) / Float(all);
         const Int32 index = finder.find(share * area);
         Face& face = faces[std::size_t(index)];
-        if (face.area / area * wantedCount <= face.thrown) continue;
-        // The number that chose the polygon would put all of its clones side by side.
-        const Float across = face.thrown > 0 ? others.one() : first;
+        if (!hasRoom(face)) continue;
+        // The numbers that choose a large polygon would put its clones side by side; what is left of them does not.
+        const Bool isLarge = isRandom && face.area * Float(all) > 2 * area;
+        const Float across = isLarge ? (share * area - face.areaSoFar) / face.area + 1 : first;
         const Int32 clone = (index + face.thrown++) % kinds;
         std::optional<Candidate> candidate;
         if (isSteepEnough(face.normal.y)) candidate = placeOnPolygon(index, across, second, others.one(), clone);

@@ -2,7 +2,6 @@
 
 #include "core/log.h"
 #include "core/nodes/parameter.h"
-#include "core/nodes/shaderTree.h"
 #include "core/numberText.h"
 #include "core/objects/document.h"
 #include "core/objects/xParticles.h"
@@ -153,11 +152,8 @@ VoxelGrid makeVoxels(BaseObject& object, Float fineness) {
 Bool changesWithTime(BaseObject& object) {
     for (const BaseObject* child = object.GetDown(); child; child = child->GetNext())
         if (isParticleSource(*child)) return true;
-    std::vector<BaseList2D*> shaders;
-    collectShaderTree(shaders, &object, true);
-    return std::ranges::any_of(shaders, [](const BaseList2D* shader) {
-        return shader->GetType() == shaderType::noiseShader && getPrmFloat(shader, noiseShaderParam::speed, 0) != 0;
-    });
+    BaseShader* shader = getDensityShader(object);
+    return shader && changesWithTime(shader);
 }
 
 // Not the medium, which changes the look of the same cells.

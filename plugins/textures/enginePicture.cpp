@@ -41,6 +41,12 @@ std::vector<Float32> render(BaseShader* shader, Int32 edge) {
 
 } // namespace
 
+Int32 findTexel(Float coordinate, Int32 size) {
+    const Float whole = std::floor(coordinate), place = (coordinate - whole) * size;
+    if (whole > 0 && place == 0) return size - 1;
+    return place >= 0 && place < size ? Int32(place) : 0; // also for what is no number
+}
+
 Bool EnginePicture::canDraw() {
     return engineStarted;
 }
@@ -49,7 +55,9 @@ void EnginePicture::draw(BaseShader* shader) {
     if (!canDraw() || std::ranges::count(underWay, shader)) return;
     ChangeSum now;
     now.add(sumChanges(shader));
-    now.add(getDocLinearWorkflow(shader->GetDocument()));
+    const BaseDocument* document = shader->GetDocument();
+    now.add(getDocLinearWorkflow(document));
+    if (document && changesWithTime(shader)) now.add(document->GetTime().GetFrame(document->GetFps()));
     {
         const std::lock_guard lock(mutex);
         if (!pixels.empty() && now == changes) return;
@@ -61,11 +69,7 @@ void EnginePicture::draw(BaseShader* shader) {
 }
 
 Vector EnginePicture::at(const Vector& uvw, const Vector& missing) const {
-    const auto toPixel = [](Float coordinate) {
-        const Float place = (coordinate - std::floor(coordinate)) * kEdge;
-        return place >= 0 && place < kEdge ? std::size_t(place) : 0; // also for what is no number
-    };
-    const std::size_t place = (toPixel(uvw.y) * kEdge + toPixel(uvw.x)) * 4;
+    const std::size_t place = std::size_t(findTexel(uvw.y, kEdge) * kEdge + findTexel(uvw.x, kEdge)) * 4;
     const std::lock_guard lock(mutex);
     if (pixels.empty()) return missing;
     return {pixels[place], pixels[place + 1], pixels[place + 2]};

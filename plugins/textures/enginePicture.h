@@ -6,6 +6,9 @@
 #include <mutex>
 #include <vector>
 
+// The pixel of a picture that repeats. The end of a repetition still belongs to it: there fog and surfaces end.
+Int32 findTexel(Float coordinate, Int32 size);
+
 class EnginePicture {
 public:
     static Bool canDraw(); // what was made of the texture before looks otherwise

@@ -171,11 +171,7 @@ void ImageFileNode::FreeRender(BaseShader*) {
 Vector ImageFileNode::Output(BaseShader*, ChannelData* data) {
     const Int32 width = bitmap->GetBw(), height = bitmap->GetBh();
     if (width <= 0 || height <= 0) return {};
-    const auto texel = [](Float coordinate, Int32 size) {
-        const Float place = (coordinate - std::floor(coordinate)) * size;
-        return place >= 0 && place < size ? Int32(place) : 0; // also for what is no number
-    };
-    const Int32 x = texel(data->point.x, width), y = texel(data->point.y, height);
+    const Int32 x = findTexel(data->point.x, width), y = findTexel(data->point.y, height);
 
     Int32 red = 0, green = 0, blue = 0, alpha = 255;
     bitmap->GetPixel(x, y, red, green, blue);

@@ -5,6 +5,7 @@
 #include "plugins/objects/scatterObject.h"
 #include "res/description/ScatterObject.h"
 #include "tests/scene/renderedScene.h"
+#include "tests/support/film.h"
 
 #include <fstream>
 #include <functional>
@@ -207,6 +208,15 @@ TEST_F(Scatter, ClonesAreSpreadEvenly) {
     }
 }
 
+// A scene that is opened years later has its trees where they stood.
+TEST_F(Scatter, StoredScenesKeepTheirClones) {
+    scatter->SetParameter(scatterParam::type, Int32(scatterParam::polygons));
+    const std::vector<Matrix> places = findPlaces();
+    ASSERT_EQ(places.size(), 1000U);
+    EXPECT_LT((places.front().off - Vector(-89.8956, 0, -15.8996)).GetLength(), 0.001);
+    EXPECT_LT((places.back().off - Vector(-79.5335, 0, 16.3357)).GetLength(), 0.001);
+}
+
 // However many polygons a part of the surface has.
 TEST_F(Scatter, ClonesAreSpreadByArea) {
     auto& mesh = static_cast<PolygonObject&>(*ground);
@@ -285,6 +295,19 @@ TEST_F(Scatter, ACheckerSaysWhereClonesStand) {
         ++onSquares[std::size_t(std::floor(place.off.x / 50) + std::floor(place.off.z / 50) + 8) % 2];
     EXPECT_GT(std::max(onSquares[0], onSquares[1]), 50);
     EXPECT_EQ(std::min(onSquares[0], onSquares[1]), 0);
+}
+
+TEST_F(Scatter, AFilmSaysWhereClonesStand) {
+    const std::string file = GeGetC4DPath(hostFolder::preferencesFolder).GetString().ToUtf8() + "/clip.avi";
+    writeFilm(file, "r-"); // the second frame is black
+    ground->InsertTag(UVWTag::Alloc(1));
+    BaseShader* film = addShaderToLink(scatter, scatterParam::densityShader, pluginId::ImageTexture);
+    film->SetParameter(nodes::imageTexture::fileText, String(file));
+    film->SetParameter(2001, 1);
+    scatter->SetParameter(scatterParam::densityMinimum, 0.2);
+    EXPECT_EQ(findPlaces().size(), 4U);
+    document->SetTime(BaseTime(1, document->GetFps()));
+    EXPECT_TRUE(findPlaces().empty());
 }
 
 // Holding Escape ends a long scattering; the next look at the scene begins it anew.

@@ -11,6 +11,7 @@
 #include "res/description/LumoraObjectTag.h"
 #include "res/description/VolumeObject.h"
 #include "tests/scene/renderedScene.h"
+#include "tests/support/film.h"
 
 #include <fstream>
 
@@ -85,6 +86,40 @@ TEST_F(Volumes, FogStandsWhereItsShapesAre) {
     update();
     shade = shadeOf(render());
     EXPECT_GT(shade[2], 10 * std::max({shade[0], shade[1], shade[3], 0.01}));
+}
+
+// One frame is red, and so full of fog; the next one green. A pattern that is made of the film moves with it.
+TEST_F(Volumes, AFilmMovesTheFog) {
+    const std::string file = GeGetC4DPath(hostFolder::preferencesFolder).GetString().ToUtf8() + "/clip.avi";
+    writeFilm(file, "rg");
+    BaseObject* volume = addVolume();
+    BaseShader* film = addShaderToLink(volume, densityShader, pluginId::ImageTexture);
+    for (const Bool inPattern : {false, true}) {
+        if (inPattern) {
+            BaseShader* ramp = addShaderToLink(volume, densityShader, pluginId::GradientTexture);
+            film = addShaderToLink(ramp, nodes::gradientNode::inputLink, pluginId::ImageTexture);
+        }
+        film->SetParameter(nodes::imageTexture::fileText, String(file));
+        film->SetParameter(2001, 1);
+        document->SetTime(BaseTime());
+        send();
+        const Float before = shadeOf(render())[0];
+        document->SetTime(BaseTime(1, document->GetFps()));
+        update();
+        EXPECT_GT(std::abs(before - shadeOf(render())[0]), 1) << inPattern;
+    }
+}
+
+// At its far side the texture ends, and does not begin anew.
+TEST_F(Volumes, FogEndsWithItsTexture) {
+    BaseObject* volume = addVolume();
+    send();
+    BaseShader* saw = addShaderToLink(volume, densityShader, pluginId::SineWaveTexture);
+    saw->SetParameter(nodes::sineWave::kind, Int32(nodes::sineWave::saw));
+    const VoxelGrid fog = makeVoxels(*volume, 1);
+    const std::size_t last = std::size_t(fog.counts[0]) - 1;
+    EXPECT_NEAR(fog.densities[last], fog.densities[last - 1], 0.2);
+    EXPECT_GT(std::abs(fog.densities[last] - fog.densities[0]), 0.7);
 }
 
 TEST_F(Volumes, AtTheStartFogLetsLightThroughAndFireShines) {
