@@ -144,7 +144,10 @@ Int32 LumoraVpRenderer::beginSequence(const BaseContainer& options, VideoPostStr
     const Bool started = initVpRender(call.document, &options, rgbaBuffer->GetInfo(bufferInfo::width),
                                       rgbaBuffer->GetInfo(bufferInfo::height),
                                       options.GetInt32(videoPostParam::analysisMode), call.thread);
-    if (!started) return renderResult::userBreak;
+    if (!started) {
+        settings = nullptr;
+        return renderResult::userBreak;
+    }
     beginPackage(options, call);
     return renderResult::ok;
 }
@@ -172,13 +175,14 @@ void LumoraVpRenderer::readSettings(const BaseContainer& options, VideoPostStruc
         settings->readPrmsBC(options, kernelPart);
         settings->writeToDoc(kernelPart);
     }
-    if (std::ranges::none_of(passBuffers, [&](const PassBuffer& buffer) { return isDenoised(buffer.passId); })) return;
+    if (!needsDenoiser(options)) return;
     settings->setByName("Ci", "enDenoise", false, 1);
     settings->setByName("Ci", "DenoiseVolume", false, 1);
     denoiseCamera(call.document);
 }
 
 void LumoraVpRenderer::endSequence(const BaseContainer& options, const VideoPostStruct& call) {
+    if (!settings) return; // it never began, and another render may go on
     if (logMask & LOG_RENDER)
         logPrint("**** RENDER FINISHED ****  stat=" + numberText(Int32(liveController->renderState)));
     outputSpace.reset();
@@ -235,9 +239,11 @@ Bool LumoraVpRenderer::renderSamples(const BaseContainer& options, VideoPostStru
         if (limit > 0 && GeGetMilliSeconds() - start >= limit) return false;
         // A result without passes belongs to a failure that is about to be reported.
         Float64 beauty = -1, info = -1, extra = -1;
-        if (getRenderProgress(beauty, info, extra) && std::max(beauty, info) >= 0) {
-            const Int32 samples = Int32(ApiRenderEngine::getRenderResultStatistics().beautySamples);
-            if (samples >= settings->sampleLimit || !stepVpSamples(&options, *settings, false)) return true;
+        const Bool isCurrent = ApiRenderEngine::getRenderImageChangeLevel() >= ApiRenderEngine::getCurrentChangeLevel();
+        if (getRenderProgress(beauty, info, extra) && isCurrent && std::max(beauty, info) >= 0) {
+            // The engine may end with fewer than it is allowed, where little noise is left.
+            const Bool mayHaveAll = settings->progressiveSamples >= settings->sampleLimit;
+            if (mayHaveAll || !stepVpSamples(&options, *settings, false)) return true;
         }
         if (newImageFlag.exchange(false)) {
             showStatus(call, progressText(ApiRenderEngine::getRenderResultStatistics()));
@@ -271,6 +277,14 @@ Int32 LumoraVpRenderer::finishFrame(const BaseContainer& options, VideoPostStruc
     if (isOver(call)) return breakOff(call, frameNumber);
     logStatus("Frame finished");
     return renderResult::ok;
+}
+
+// For a layer, or only for a file.
+Bool LumoraVpRenderer::needsDenoiser(const BaseContainer& options) const {
+    const auto isWanted = [](const RenderPassEntry& pass) { return pass.enabled && pass.category == aovDenoised; };
+    return std::ranges::any_of(passBuffers, [&](const PassBuffer& buffer) { return isDenoised(buffer.passId); }) ||
+           (options.GetBool(videoPostParam::passesOn) &&
+            (options.GetBool(videoPostParam::denoisedBeautyPass) || std::ranges::any_of(settings->passes, isWanted)));
 }
 
 Bool LumoraVpRenderer::isDenoised(Int32 passId) const {

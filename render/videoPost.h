@@ -54,6 +54,7 @@ private:
     void readSettings(const BaseContainer& options, VideoPostStruct& call);
     Bool renderSamples(const BaseContainer& options, VideoPostStruct& call); // false: the time was over
     void endSamples() const;
+    Bool needsDenoiser(const BaseContainer& options) const;
     Bool isDenoised(Int32 passId) const;
     void waitForDenoiser(const VideoPostStruct& call) const;
     Bool saveWholeImages(const BaseContainer& options, VideoPostStruct& call) const; // false: one is missing

@@ -132,14 +132,17 @@ Bool Settings::applyKernelParams() {
     if (kernelType == kernelPmc && nestedBefore != Pmc.nestedDielectrics)
         logPrint("PmcNestDielec:" + numberText(Pmc.nestedDielectrics));
     Ci.kernelAlphaChannel = isOn(kernel->alphaChannel(*this));
-
-    // Adaptive sampling works on the noise pass.
-    if (kernel->adaptiveSampling) {
-        const RenderPassEntry* noise = findPass(Lumora::renderPass::noise);
-        const Bool wanted = isOn(kernel->adaptiveSampling(*this)) || (pass.enabled && noise && noise->enabled);
-        noisePassNeeded = wanted && getEngineOwner() != EngineOwner::finalFrames;
-    }
+    updateNoiseNeed();
     return changed;
+}
+
+// Adaptive sampling works on the noise pass.
+void Settings::updateNoiseNeed() {
+    const Kernel* kernel = kernelOf(kernelType);
+    if (!kernel || !kernel->adaptiveSampling) return;
+    const RenderPassEntry* noise = findPass(Lumora::renderPass::noise);
+    const Bool wanted = isOn(kernel->adaptiveSampling(*this)) || (pass.enabled && noise && noise->enabled);
+    noisePassNeeded = wanted && getEngineOwner() != EngineOwner::finalFrames;
 }
 
 void Settings::applyOutOfCore(const PluginPrefs& prefs) {

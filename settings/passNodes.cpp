@@ -146,11 +146,16 @@ Bool Settings::forcePasses(ApiNode& outputs, Int32 inputCount, Bool changed) {
 
 void Settings::followVideoPost() {
     const BaseVideoPost* post = findRenderVideoPost(doc);
-    const Bool areCurrent = !post || std::ranges::all_of(aovInputRecords, [&](const MatRecord& record) {
+    const auto isCurrent = [&](const MatRecord& record) {
         return record.dirtySum == -1 || record.linkedSum == sumDocument(doc, record);
-    });
+    };
+    const Bool areCurrent = !post || (std::ranges::all_of(aovInputRecords, isCurrent) &&
+                                      std::ranges::all_of(passes, [&](const RenderPassEntry& entry) {
+                                          return !isPassWanted(entry) || isCurrent(entry.converter);
+                                      }));
     if (areCurrent && countChanges(post) == videoPostChanges) return;
     readPasses();
+    updateNoiseNeed();
     applyRenderAovs();
     applyRenderPasses(true);
 }
@@ -169,7 +174,7 @@ void Settings::applyRenderPasses(Bool requestUpdate) {
         if (!passesOn)
             for (const RenderPassEntry& entry : passes)
                 if (!isNoise(entry) && node->hasPin(entry.legacyPin)) setPin(*node, entry.legacyPin, false);
-        pushRows(setting::passOptions, *this, *node);
+        changed |= pushRows(setting::passOptions, *this, *node);
         changed |= applyPassInputs(*node);
         // One that is rendered anyway needs no switch of its own, which would begin the render anew.
         const auto [shownPass, shownPin] = getDisplayPass();
@@ -226,10 +231,17 @@ Bool Settings::applyPassInputs(ApiNode& node) {
 }
 
 Bool Settings::applyPassInput(ApiNode& node, Int32 input, RenderPassEntry& entry) {
-    entry.converter.dirtySum = countChanges(entry.shader);
-    if (entry.shader)
-        return connectIfNew(node, input,
-                            convertLumoraNodes(*matMngr, nullptr, Pin::none, entry.shader, &entry.converter));
+    MatRecord& record = entry.converter;
+    if (entry.shader) {
+        record.flags = 0;
+        const Bool isNew =
+            connectIfNew(node, input, convertLumoraNodes(*matMngr, nullptr, Pin::none, entry.shader, &record));
+        const auto before = std::pair(record.dirtySum, record.linkedSum);
+        record.dirtySum = Int64(sumChanges(entry.shader));
+        record.linkedSum = sumDocument(doc, record);
+        return isNew || before != std::pair(record.dirtySum, record.linkedSum);
+    }
+    record.dirtySum = -1;
     if (!entry.forced && !isNoise(entry)) return connectIfNew(node, input, nullptr);
     ApiNode* present = node.connectedNodeIx(input);
     const Bool isNew = !present || present->graphOwned() || present->type() != entry.aovNodeType;

@@ -213,6 +213,7 @@ private:
     void writeBack(Bool apply, const String& section);
     Lumora::ApiNode* checkKernelNode(const struct Kernel& kernel); // on the render target
     void checkCameraImager();
+    void updateNoiseNeed();
     void applyOcioNodes(Lumora::ApiNode& imager);
     Bool applyAovInput(Lumora::ApiNode& group, Int32 index, BaseVideoPost* videoPost);
     Bool forcePasses(Lumora::ApiNode& group, Int32 inputCount, Bool changed);

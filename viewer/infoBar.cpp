@@ -208,11 +208,7 @@ InfoBar::Panel drawPanel(GeUserArea& view, const Rows& rows, Int32 bottom) {
 
 void InfoBar::drawPassButtons(GeUserArea& view, Int32 x, Int32 bottom) {
     constexpr Int32 kLeastWidth = 60, kHeight = 20, kTextSize = 12, kTextMargin = 12;
-    std::vector<Lumora::RenderPassStatistics> passes = ApiRenderEngine::getRenderResultStatistics().passes;
-    std::erase_if(passes, [](const Lumora::RenderPassStatistics& pass) { // those that only a mix is made of
-        const RenderPassEntry* entry = liveSettings->findPass(pass.passId);
-        return entry && entry->forced && !entry->enabled;
-    });
+    const std::vector<Lumora::RenderPassStatistics> passes = ApiRenderEngine::getRenderResultStatistics().passes;
     if (passes.size() < 2) return passList.clear();
     if (!std::ranges::equal(passes, passList, {}, &Lumora::RenderPassStatistics::passId, &cButton::command)) {
         passList.clear();

@@ -252,6 +252,13 @@ TEST_F(FinalFrameThreadsTest, SamplesComeInStepsUpToTheLimit) {
     }
 }
 
+TEST_F(FinalFrameThreadsTest, TheEngineMayFinishWithFewerSamples) {
+    options().SetInt32(videoPostParam::sampleStep, 2);
+    startLive();
+    Lumora::Testing::setSampleLimit(3); // as where little noise is left
+    EXPECT_EQ(render(), renderResult::ok);
+}
+
 TEST_F(FinalFrameThreadsTest, AFailureEndsTheRenderOnceAndTheNextOneWorks) {
     EXPECT_EQ(render(), renderResult::ok);
     Lumora::Testing::failNextRender();

@@ -347,6 +347,25 @@ TEST_F(PassFilesThreadsTest, SamplesInStepsMakeTheSamePicture) {
     EXPECT_LT(difference(layer("RGBA"), atOnce), 1e-4);
 }
 
+TEST_F(PassFilesThreadsTest, FactsAreSampledAsAsked) {
+    enum : Int32 { spread, filtered, centered, kType = 995, kOpacityOn = 2571, kOpacity = 2547 };
+    useFrames(0, 0);
+    options().GetLink(videoPostParam::firstAov, document)->SetParameter(kType, Int32(Lumora::NodeType::positionAov));
+    const auto renderFacts = [&] {
+        EXPECT_EQ(render(), renderResult::ok);
+        return layer("Position");
+    };
+    const Colors soft = renderFacts();
+    options().SetInt32(videoPostParam::infoSampling, centered);
+    EXPECT_GT(difference(renderFacts(), soft), 0.01); // no pixel mixes two places
+    for (BaseMaterial* each = document->GetFirstMaterial(); each; each = each->GetNext()) {
+        each->SetParameter(kOpacityOn, true);
+        each->SetParameter(kOpacity, 0.5);
+    }
+    options().SetFloat(videoPostParam::opacityThreshold, 0.6);
+    EXPECT_EQ(brightest(renderFacts()), 0);
+}
+
 TEST_F(PassFilesThreadsTest, ADenoisedPictureHasAFileWhenAskedFor) {
     constexpr Int32 kPng = 6;
     useFrames(0, 0);
@@ -358,6 +377,11 @@ TEST_F(PassFilesThreadsTest, ADenoisedPictureHasAFileWhenAskedFor) {
         EXPECT_GT(brightest(layer("Denoised beauty")), 0.1);
         EXPECT_EQ(files().size(), asked ? 8u : 7u);
     }
+    std::filesystem::remove_all(home.path + "/passes");
+    options().SetBool(videoPostParam::denoise, false);
+    options().SetBool(videoPostParam::passesToLayers, false);
+    EXPECT_EQ(render(), renderResult::ok);
+    EXPECT_EQ(files().size(), 8u);
 }
 
 TEST_F(PassFilesThreadsTest, ThereMayBeNothingToSave) {

@@ -1,4 +1,5 @@
 // What the band below the live image tells and offers.
+#include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/engine/network.h"
 #include "core/pluginPrefs.h"
@@ -14,6 +15,12 @@ namespace {
 class InfoBarTest : public LiveViewerTest {
 protected:
     static RenderView& view() { return renderDlg->view; }
+    BaseShader* addPass(Lumora::NodeType type) const {
+        BaseVideoPost* videoPost = BaseVideoPost::Alloc(pluginId::VPrenderer);
+        document->GetActiveRenderData()->InsertVideoPost(videoPost);
+        videoPost->SetParameter(3280, true); // render passes
+        return addRenderAov(videoPost, type);
+    }
     // Its height, over an empty view.
     Int32 measure() const {
         const std::string file = home.path + "/view.png";
@@ -35,10 +42,7 @@ protected:
 } // namespace
 
 TEST_F(InfoBarTest, AnotherPassIsLookedAtWhileTheRenderGoesOn) {
-    BaseVideoPost* videoPost = BaseVideoPost::Alloc(pluginId::VPrenderer);
-    document->GetActiveRenderData()->InsertVideoPost(videoPost);
-    videoPost->SetParameter(3280, true); // render passes
-    addRenderAov(videoPost, Lumora::NodeType::diffuseAov);
+    addPass(Lumora::NodeType::diffuseAov);
     liveSettings->setByName("DL", "maxsamples", false, 1'000'000);
     sendScene();
     ASSERT_TRUE(waitForLevel());
@@ -51,6 +55,20 @@ TEST_F(InfoBarTest, AnotherPassIsLookedAtWhileTheRenderGoesOn) {
     EXPECT_EQ(shownPass->id, diffuse.command);
     EXPECT_TRUE(diffuse.active);
     EXPECT_EQ(ApiRenderEngine::getCurrentChangeLevel(), before);
+}
+
+TEST_F(InfoBarTest, TheNoisePassGoesWithItsSwitch) {
+    BaseShader* noise = addPass(Lumora::NodeType::noiseAov);
+    sendScene();
+    ASSERT_TRUE(waitForLevel());
+    view().Redraw();
+    ASSERT_EQ(view().infoBar.passList.size(), 2U);
+    noise->SetParameter(nodes::renderAovParam::enabled, false);
+    EventAdd();
+    EXPECT_TRUE(bench::waitUntil([] {
+        view().Redraw();
+        return view().infoBar.passList.empty();
+    }));
 }
 
 TEST_F(InfoBarTest, ALowImageIsNotHidden) {
