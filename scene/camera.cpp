@@ -23,6 +23,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 using namespace nodes::cameraTagParam;
 using Lumora::ApiNode, Lumora::ApiProjectManager, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
@@ -38,7 +39,8 @@ const BaseObject* getFocusObject(const BaseObject& camera) {
 }
 
 CameraSource readSource(const BaseDocument& document, const BaseObject& camera) {
-    CameraSource source{.camera = &camera, .matrix = camera.GetMg(), .time = document.GetTime()};
+    CameraSource source{
+        .camera = &camera, .matrix = camera.GetMg(), .time = document.GetTime(), .fps = document.GetFps()};
     source.changes = camera.GetDirty(dirty::dirtyMatrix | dirty::dirtyData);
     if (const BaseObject* target = getFocusObject(camera)) source.focus = target->GetMg().off;
     if (const BaseTag* tag = camera.GetTag(pluginId::LumoraCameraTag))
@@ -281,7 +283,8 @@ private:
         }
         const Bool stands =
             !full && pose == state.pose && state.time == document.GetTime() && state.shutter == *shutterSettings;
-        if (!(moves && ((stands && state.blurred) || writeMotion()))) writeStaticPose(full || state.blurred);
+        const Bool wasMoving = std::exchange(state.isMoving, moves && ((stands && state.isMoving) || writeMotion()));
+        if (!state.isMoving) writeStaticPose(full || wasMoving);
         if (state.blurred && !blurs && settingsNode) setPin(*settingsNode, Pin::shutterTime, 0.0);
         state.blurred = blurs;
         state.shutter = *shutterSettings;

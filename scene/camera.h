@@ -20,6 +20,7 @@ struct CameraSource {
     Matrix matrix;
     Vector focus; // where the focus object stands
     BaseTime time;
+    Int32 fps = 0;
     SceneOptions options; // what is blurred
     friend Bool operator==(const CameraSource&, const CameraSource&) = default;
 };
@@ -31,7 +32,8 @@ struct CameraState {
     BaseTime time;
     ShutterSettings shutter;
     Bool blurred = false;
-    MatRecord inputs; // engine nodes of the tag's textures and scripts
+    Bool isMoving = false; // the pose has samples over the time that the shutter is open
+    MatRecord inputs;      // engine nodes of the tag's textures and scripts
 };
 
 // The poses of a camera at several moments, for its motion blur.

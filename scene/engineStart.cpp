@@ -87,7 +87,7 @@ void initLumoraLive() {
         const Bool isNew = !engineStarted;
         if (isNew) engineStarted = startEngine();
         if (!engineStarted) return logPrint("Initialization error!!!!");
-        if (isNew) EventAdd(); // clones may stand where a pattern says, which the engine draws
+        if (isNew) EventAdd(); // scatter objects may ask textures of the engine where their clones stand
         Lumora::ApiLogManager::registerLogCallbackProc(engineLogCallback);
         deviceManager->readDeviceSettings();
         logDevices();

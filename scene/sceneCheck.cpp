@@ -11,6 +11,20 @@
 #include "scene/particles/hairManager.h"
 
 #include <algorithm>
+#include <functional>
+
+// Duplicates know their motion samples by their place in the tree, where another one may stand by now.
+static Bool isRearranged(const SceneRecords& now, const SceneRecords& before) {
+    const auto differ = [](const std::vector<ObjectSettings>& some, const std::vector<ObjectSettings>& others) {
+        return !std::ranges::equal(some, others, [](const ObjectSettings& a, const ObjectSettings& b) {
+            // A generator makes its objects anew with each edit.
+            const Bool isSame = a.cacheParent || b.cacheParent ? a.cacheParent == b.cacheParent : a.object == b.object;
+            return isSame && a.pathName == b.pathName;
+        });
+    };
+    return !std::ranges::equal(now.groups, before.groups, std::not_fn(differ)) ||
+           differ(now.instances, before.instances) || differ(now.hairs, before.hairs);
+}
 
 Int32 EngineScene::checkObjects(BaseDocument* document, Bool fullCheck, Bool motionBlur) {
     if (logMask) writeLog(LOG_GEO, true, "checkObjects()\n");
@@ -28,6 +42,7 @@ Int32 EngineScene::checkObjects(BaseDocument* document, Bool fullCheck, Bool mot
     for (const ObjectSettings& source : records.particles) copiesOthers |= particleManager.addObject(source);
     if (copiesOthers || instanceCollector->haveChanged())
         pendingChanges |= compareInstances(all ? former.instances : records.instances, fullCheck);
+    if (all && motionBlur && !fullCheck && isRearranged(records, former)) pendingUpdateFlags |= updateOfMotion;
     if (all) { // the clones are counted now, copied ones too
         moGraphCache->updateCloneTextures(getDocLinearWorkflow(document));
         pendingChanges |= compareObjects();

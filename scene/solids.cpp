@@ -23,7 +23,9 @@ public:
 
     ApiNode* build(BaseObject& object) {
         if (object.GetType() == pluginId::GeodexOp) return join(object);
-        return object.GetType() == pluginId::GeodexObject ? makeShape(object) : nullptr;
+        if (object.GetType() == pluginId::GeodexObject) return makeShape(object);
+        warn(&object, "Operators join nothing but the solid shapes and operators directly below them");
+        return nullptr;
     }
 
 private:

@@ -65,7 +65,10 @@ FluidGrid readTurbulence(const ObjectSettings& record) {
     if (!isSound(grid.counts)) return {};
     grid.channels = channels[1] ? 2 : 1;
     grid.hasVelocity = velocity[0] && velocity[1] && velocity[2];
-    grid.cellsToObject = MatrixMove(place.low) * MatrixScale(Vector(edge));
+    Vector cell(edge);
+    for (Int32 axis = 0; axis < 3; ++axis) // the container's z runs backwards
+        if (place.high[axis] < place.low[axis]) cell[axis] = -edge;
+    grid.cellsToObject = MatrixMove(place.low) * MatrixScale(cell);
     fill(grid, [&](Int32 x, Int32 y, Int32 z, Int32 channel) -> Float {
         const Vector at = Vector(x, y, z) * edge;
         if (channel >= grid.channels) return tfdSampleScalar(velocity[channel - grid.channels], at, 1);

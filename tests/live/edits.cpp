@@ -12,6 +12,7 @@
 #include "core/updates.h"
 #include "materials/matManager.h"
 #include "materials/osl/osl.h"
+#include "render/aovs/aovList.h"
 #include "res/description/LumoraObjectTag.h"
 #include "res/description/ScatterObject.h"
 #include "res/description/VPrenderer.h"
@@ -54,6 +55,12 @@ protected:
     }
     static void press(Int32 command) { renderDlg->commandDispatch(command, BaseContainer()), bench::settle(); }
 
+    static Int32 middleRed() {
+        const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
+        Int32 r = -1, g = 0, b = 0;
+        if (copyRenderToBitmap(image.get())) image->GetPixel(image->GetBw() / 2, image->GetBh() / 2, r, g, b);
+        return r;
+    }
     // What stands in the middle of the picture: 'r', 'g' or 'b' for the colour of the cube, '-' for none.
     static char middle() {
         const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
@@ -192,6 +199,14 @@ TEST_F(EditsTest, MotionBlurFollowsShutterAndTime) {
         track.SetKey(BaseTime(60, 30), Vector(600, height, 0));
         document->InsertObject(instance);
     };
+    std::vector<BaseObject*> copies; // each moves in a direction of its own
+    const auto addCopy = [&](const BaseObject* object, const Vector& to) {
+        copies.push_back(static_cast<BaseObject*>(object->GetClone()));
+        AnimationTrack& track = animationTrack(copies.back(), animatedMember::position);
+        track.SetKey(BaseTime(0, 30), to * -1);
+        track.SetKey(BaseTime(60, 30), to);
+        document->InsertObject(copies.back());
+    };
     const std::pair<const char*, std::function<void()>> edits[] = {
         {"blur", [&] { tag->SetParameter(blurOn, true); }},
         {"longer", [&] { tag->SetParameter(shutter, 0.08); }},
@@ -200,6 +215,8 @@ TEST_F(EditsTest, MotionBlurFollowsShutterAndTime) {
          [&] {
              for (Int32 frame = 16; frame < 20; ++frame) goTo(frame), edited();
          }},
+        {"fewer frames a second", [&] { document->SetFps(15); }},
+        {"as many as before", [&] { document->SetFps(30); }},
         {"no points", [&] { press(viewerCommand::vertexMotionBlur); }},
         {"points", [&] { press(viewerCommand::vertexMotionBlur); }},
         {"place alone", [&] { objectTag->SetParameter(objectTagParam::motionBlurMode, 1); }},
@@ -212,6 +229,17 @@ TEST_F(EditsTest, MotionBlurFollowsShutterAndTime) {
         {"shaped by hand", [&] { cube->SetParameter(primitiveParam::cubeSize, Vector(70)); }},
         {"moving instance", [&] { addMovingInstance(100); }},
         {"another one", [&] { addMovingInstance(200); }},
+        {"copies",
+         [&] {
+             addCopy(cube, {0, 600, 0}), addCopy(cube, {0, 0, 600});
+         }},
+        {"one copy less", [&] { BaseObject::Free(copies.back()); }},
+        {"copies of an instance",
+         [&] {
+             const BaseObject* instance = document->GetFirstObject()->GetNext();
+             addCopy(instance, {0, 600, 0}), addCopy(instance, {0, 0, 600});
+         }},
+        {"one of these less", [&] { BaseObject::Free(copies.back()); }},
         {"still", [&] { tag->SetParameter(blurOn, false); }},
     };
     std::string before = describe();
@@ -724,6 +752,35 @@ TEST_F(EditsTest, OutputsFollowEditsOfTheirInputs) {
             return below && below->getPinFloat3Ix(0).x == 0.75F;
         },
         3000));
+}
+
+// The pass keeps its node then.
+TEST_F(EditsTest, PassesFollowEditsOfTheirOptions) {
+    constexpr Int32 kDepthMax = 3392, kTexture = 1812, kColor = 1200;
+    BaseVideoPost* const videoPost = addRenderer(document);
+    videoPost->SetParameter(videoPostParam::passesOn, true);
+    BaseShader* const depth = addRenderAov(videoPost, Lumora::NodeType::zDepthAov);
+    BaseShader* const global = addRenderAov(videoPost, Lumora::NodeType::globalTextureAov);
+    BaseShader* const texture = BaseShader::Alloc(pluginId::RgbSpectrum);
+    insertShader(videoPost, texture);
+    connectShader(global, kTexture, texture);
+    startInViewer();
+    const auto showPass = [](Int32 pass) {
+        setDisplayPass(pass, Lumora::Pin::none);
+        liveSettings->applyRenderPasses(true);
+    };
+    showPass(Lumora::renderPass::globalTexture1);
+    for (const auto& [color, letter] : {std::pair(kBlue, 'b'), {kGreen, 'g'}}) {
+        texture->SetParameter(kColor, color);
+        edited();
+        EXPECT_TRUE(shows(letter)) << letter;
+    }
+    showPass(Lumora::renderPass::zDepth);
+    for (const Float most : {10.0, 20.0}) { // metres; the cube is 5 away
+        depth->SetParameter(kDepthMax, most);
+        edited();
+        EXPECT_TRUE(bench::waitUntil([&] { return std::abs(middleRed() - 255 * 5 / most) < 3; }, 15000)) << most;
+    }
 }
 
 // The host counts none of these as a change of an object.

@@ -246,6 +246,14 @@ TEST_F(Cameras, SampleTheirWayThroughTheShutter) {
         EXPECT_NEAR(position->getFloat3(Attribute::value).x, other, 1e-3);
     }
 
+    constexpr Int32 kStands = 1479;
+    for (const Bool stands : {true, false}) { // and goes on as before
+        set(tag, kStands, stands);
+        update();
+        root->updateTime(Float32(6) / 25);
+        EXPECT_NEAR(position->getFloat3(Attribute::value).x, stands ? 4 : 6, 1e-3);
+    }
+
     parent->SetRelPos({400, 900, 0}); // by hand, without a key: the whole way goes along
     updateCamera(*liveSettings, false);
     for (const Int32 frame : {4, 5, 6}) {

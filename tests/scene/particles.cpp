@@ -327,8 +327,10 @@ TEST_F(ParticleSources, FluidsCarryTheirVelocities) {
     static std::array<void*, 16> table{};
     static constexpr std::pair<const char*, Float> kChannels[] = {
         {"density", 0.5}, {"velocity.u", 1}, {"velocity.v", 2}, {"velocity.w", -3}};
-    table[1] =
-        reinterpret_cast<void*>(+[](const BaseObject*, Matrix*, Vector*, Vector* high) { *high = Vector(40, 20, 20); });
+    table[1] = reinterpret_cast<void*>(+[](const BaseObject*, Matrix*, Vector* low, Vector* high) {
+        *low = Vector(0, 0, 20); // z runs backwards
+        *high = Vector(40, 20, 0);
+    });
     table[2] = reinterpret_cast<void*>(+[](const BaseObject*, const String* name) -> const void* {
         const auto found = std::ranges::find(kChannels, name->ToUtf8(), [](const auto& each) { return each.first; });
         return found == std::end(kChannels) ? nullptr : found;
@@ -348,6 +350,13 @@ TEST_F(ParticleSources, FluidsCarryTheirVelocities) {
     EXPECT_EQ(volume.getFloatArray(Lumora::Attribute::gridValues), (std::vector<float>{0.5, 1, 2, -3, 0.5, 1, 2, -3}));
     EXPECT_EQ(volume.getInt(Lumora::Attribute::velocityXChannel), 1);
     EXPECT_EQ(volume.getInt(Lumora::Attribute::velocityZChannel), 3);
+
+    Lumora::ApiItemArray pivots; // the cells fill the container, from 0.2 m to 0
+    Lumora::ApiProjectManager::rootNodeGraph()->findItemsByName("pivotSct", pivots, true);
+    ASSERT_EQ(pivots.size(), 1U);
+    const Lumora::Matrix place = pivots.get(0)->getMatrixArray(Lumora::Attribute::transforms).at(0);
+    EXPECT_NEAR(place[11], -0.2, 1e-6);
+    EXPECT_NEAR(place[11] + place[10], 0, 1e-6);
 }
 
 // Two of them, each with a place of its own and one more: the cloner takes them in turn.

@@ -62,6 +62,14 @@ TEST_F(Solids, ABoxIsCutByASphereThatMayMove) {
     EXPECT_FALSE(isRed(picture, -80, -80));
 }
 
+TEST_F(Solids, WhatAnOperatorLeavesOutIsNamed) {
+    BaseObject* cut = addCutBox();
+    addShape(geodexShape::box, add(BaseObject::Alloc(objectType::null), cut, "parts"), {});
+    send();
+    EXPECT_TRUE(std::ranges::any_of(
+        consoleLines(), [](const String& line) { return line.Contains("(warning") && line.Contains("\"parts\""); }));
+}
+
 TEST_F(Solids, CopiesHaveTheHolesToo) {
     const auto expectCutBox = [&](const char* copiedBy) {
         send();
