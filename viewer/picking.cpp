@@ -7,6 +7,7 @@
 #include "core/engine/enginePin.h"
 #include "core/log.h"
 #include "core/messages.h"
+#include "core/nodes/parameter.h"
 #include "core/nodes/undo.h"
 #include "core/numberText.h"
 #include "core/objects/camera.h"
@@ -67,10 +68,22 @@ BaseObject* getOwnObject(BaseObject* object) {
     return generator ? generator : object;
 }
 
+// The host's views look through a plain lens, with one eye.
+Bool isImageLikeView() {
+    constexpr Int32 kThinLens = 1, kSideBySide = 3;
+    const ApiNode* target = engineContent->renderTarget;
+    const ApiNode* camera = target ? target->connectedNode(Pin::camera, true) : nullptr;
+    if (!camera) return true;
+    if (camera->type() == NodeType::universalCamera) return camera->getPinInt(Pin::mode) == kThinLens;
+    if (camera->type() != NodeType::thinLensCamera || camera->getPinInt(Pin::stereoOutput) >= kSideBySide) return false;
+    const Bool isParallel = getPrmInt(getRenderCamera(getRenderedDocument()), cameraParam::projection, 0) != 0;
+    return camera->getPinBool(Pin::orthographic) == isParallel;
+}
+
 // The host's own pick, in its render view.
 std::vector<BaseObject*> pickInView(Float64 x, Float64 y, Int32 radius, Int32 flags) {
     BaseDocument* document = getRenderedDocument();
-    BaseDraw* view = document ? document->GetRenderBaseDraw() : nullptr;
+    BaseDraw* view = document && isImageLikeView() ? document->GetRenderBaseDraw() : nullptr;
     return view ? PickObjects(document, view, Int32(x), Int32(y), radius, flags) : std::vector<BaseObject*>();
 }
 

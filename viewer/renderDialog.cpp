@@ -123,6 +123,7 @@ Bool RenderDialog::CreateLayout() {
 Bool RenderDialog::InitValues() {
     if (!liveController) return true;
     readPluginPrefs(*pluginPrefs);
+    SetTimer(pluginPrefs->liveRefreshMs); // a render may run already
     liveController->showStateName();
     updateViewerToolbar(this);
     return true;

@@ -13,7 +13,7 @@ struct ToolButtonDef {
     const char* help;             // what the manual says
 };
 
-inline constexpr Int32 kDisplayBit = 11, kKernelBit = 12, kBufferBit = 13, kCheckBit = 14; // the next free one is 15
+inline constexpr Int32 kDisplayBit = 11, kKernelBit = 12, kBufferBit = 13, kCheckBit = 14; // 15 is free, the last
 
 // clang-format off
 inline constexpr ToolButtonDef kMainButtons[] = {

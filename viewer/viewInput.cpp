@@ -291,7 +291,7 @@ Bool RenderView::dragObject(const Click& click) {
     BaseObject* object = pickObject(true, position, click.image.x, click.image.y, click.editor.x, click.editor.y);
     const ViewedCamera camera(&click.hit);
     if (!object || !camera || !isRendering() || materialPreview->isOn) return object != nullptr;
-    const Matrix start = object->GetMg(), &view = camera.getMatrix();
+    const Matrix start = object->GetMg(), axes = camera.getAxesAtCentre();
     const Float unit = camera.getWidthAtCentre() / (imageSize->getWidth() * getZoom() / GetPixelRatio());
     std::optional<UndoStep> step;
     followDrag(click.message, [&](const BLPoint& at) {
@@ -302,7 +302,7 @@ Bool RenderView::dragObject(const Click& click) {
             object->GetDocument()->AddUndo(undo::UNDOTYPE_CHANGE, object);
         }
         Matrix moved = start;
-        moved.off += (view.v1 * x - view.v2 * y) * unit;
+        moved.off += (axes.v1 * x - axes.v2 * y) * unit;
         object->SetMg(moved);
         object->Message(nodeMessage::MSG_UPDATE);
         RequestUpdate(updateOfObjects, true);

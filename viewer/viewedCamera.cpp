@@ -106,14 +106,25 @@ void ViewedCamera::orbit(Float x, Float y) {
     write("rotate");
 }
 
+// In a view all around each place has its own right and up.
+Matrix ViewedCamera::getAxesAtCentre() const {
+    if (node->type() != Lumora::NodeType::panoramicCamera) return matrix;
+    const Vector way = (centre - matrix.off).GetNormalized(), side = Cross(matrix.v2, way).GetNormalized();
+    return {matrix.off, side, Cross(way, side), way};
+}
+
 Float ViewedCamera::getWidthAtCentre() const {
-    const Float field = node->getPinFloat(Pin::fieldOfView);
+    constexpr Float kDegree = std::numbers::pi / 180, kFieldOfScripts = 60;
+    const Float field = node->hasPin(Pin::fieldOfView) ? node->getPinFloat(Pin::fieldOfView) : kFieldOfScripts;
     if (node->getPinBool(Pin::orthographic)) return field / unit;
-    return 2 * std::max(getDepth(), 0.0) * std::tan(field * std::numbers::pi / 360);
+    if (node->type() == Lumora::NodeType::panoramicCamera)
+        return (centre - matrix.off).GetLength() * node->getPinFloat(Pin::horizontalFieldOfView) * kDegree;
+    return 2 * std::max(getDepth(), 0.0) * std::tan(field * kDegree / 2);
 }
 
 void ViewedCamera::pan(Float x, Float y) {
-    const Vector by = (matrix.v2 * y - matrix.v1 * x) * getWidthAtCentre();
+    const Matrix axes = getAxesAtCentre();
+    const Vector by = (axes.v2 * y - axes.v1 * x) * getWidthAtCentre();
     matrix.off += by;
     centre += by;
     write("renderArea");

@@ -22,7 +22,7 @@ public:
     void pan(Float x, Float y);
     void dolly(Float amount); // towards the centre; 1: to a third of the distance
 
-    const Matrix& getMatrix() const { return matrix; }
+    Matrix getAxesAtCentre() const; // its x and y are right and up in the image
     Float getWidthAtCentre() const; // what the image shows there, in units of the scene
 
 private:

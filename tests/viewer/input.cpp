@@ -1,4 +1,5 @@
 // Mouse and keys in the live image.
+#include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
 #include "core/engine/engineContent.h"
 #include "core/engine/engineOwner.h"
@@ -9,6 +10,8 @@
 #include "viewer/connectLibrary.h"
 #include "viewer/picking.h"
 #include "viewer/viewerState.h"
+
+#include <numbers>
 
 namespace {
 
@@ -133,6 +136,37 @@ TEST_F(ViewerInput, AnOrthographicCameraIsPannedAndMagnified) {
     ASSERT_TRUE(document->DoUndo());
     camera->GetParameter(cameraParam::zoom, zoom);
     EXPECT_EQ(zoom.GetFloat(), 5);
+}
+
+// No view of the host shows what these see.
+TEST_F(ViewerInput, CamerasOfOtherKindsArePannedAndPickedThrough) {
+    const struct {
+        Int32 kind;
+        Float heading, width; // of the image, at the cube
+        bench::Point at;
+    } cases[] = {
+        {nodes::cameraKind::osl, 0, 2 * 500 / std::numbers::sqrt3, middle},
+        {nodes::cameraKind::panoramic, 0, 2 * std::numbers::pi * 500, middle},
+        {nodes::cameraKind::panoramic, std::numbers::pi, 2 * std::numbers::pi * 500, {middle.x - 40, middle.y}}};
+    BaseTag* tag = camera->MakeTag(pluginId::LumoraCameraTag);
+    answerPick({second});
+    for (const auto& [kind, heading, width, at] : cases) {
+        SCOPED_TRACE(heading);
+        camera->SetRelRot({heading, 0, 0});
+        tag->SetParameter(nodes::cameraTagParam::cameraType, kind);
+        EventAdd();
+        const Lumora::NodeType type = variantOf(nodes::tags::camera, kind).type;
+        const BLPoint image = view().viewToImage(at.x, at.y);
+        EXPECT_TRUE(bench::waitUntil([&, position = Vector()]() mutable {
+            return engineContent->renderTarget->connectedNode(Lumora::Pin::camera)->type() == type && !isLagging() &&
+                   pickObject(true, position, image.x, image.y, at.x, at.y) == cube;
+        }));
+        EXPECT_TRUE(bench::drag(view(), {at, {at.x + 4, at.y}, {at.x + 8, at.y}},
+                                {.button = mouseChannel::mouseMiddle, .qualifier = qualifier::qualifierAlt}));
+        bench::settle();
+        EXPECT_NEAR(camera->GetMg().off.x, -8.0 / 80 * width, 5); // the cube stays under the mouse
+        ASSERT_TRUE(document->DoUndo());
+    }
 }
 
 TEST_F(ViewerInput, TheImageIsZoomedAboutTheMouseAndPanned) {

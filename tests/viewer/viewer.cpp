@@ -716,6 +716,17 @@ TEST_F(LiveViewerTest, AnyThreadTellsHowFarItIs) {
     EXPECT_TRUE(viewer.view.progress.isBusy());
 }
 
+// Of the toolbar, or of a viewer that a script opens anew.
+TEST_F(LiveViewerTest, OneThatOpensDuringARenderShowsItsEnd) {
+    liveSettings->setByName("DL", "maxsamples", false, 200);
+    sendScene();
+    ASSERT_EQ(liveController->renderState, stateRendering);
+    renderDlg->Close();
+    SpecialEventAdd(privateMessage::viewerClosed);
+    CallCommand(kWindowPlugin);
+    EXPECT_TRUE(bench::waitUntil([] { return liveController->renderState == stateFinished; }));
+}
+
 TEST_F(LiveViewerTest, LayoutsBringTheWindowsBack) {
     bench::closeWindow(*renderDlg);
     bench::settle();
