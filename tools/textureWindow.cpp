@@ -191,7 +191,10 @@ void TextureWindow::showSelected() {
 
 Bool TextureWindow::CoreMessage(Int32 id, const BaseContainer& message) {
     if (id == coreMessage::documentRecalculated && liveController->renderState != stateExporting) {
-        if (textures.removeDeleted()) showRows();
+        if (textures.removeDeleted()) {
+            tree.selectionChanged = true; // the properties may show what has gone
+            showRows();
+        }
         updatePending |= options.autoUpdate;
     }
     return GeDialog::CoreMessage(id, message);

@@ -5,6 +5,7 @@
 #include "core/engine/engineOwner.h"
 #include "core/files/texturePath.h"
 #include "core/flags.h"
+#include "core/log.h"
 #include "core/messages.h"
 #include "core/nodes/container.h"
 #include "core/nodes/undo.h"
@@ -122,6 +123,8 @@ std::span<const SettingsDialog::Action> SettingsDialog::settingActions() {
     static constexpr auto setViewAndLook = [](const String& view, const String& look, Bool toneMapping) {
         recordDocument(liveSettings->getDoc());
         liveSettings->setOcioViewLook(view, look, toneMapping);
+        if (liveColors->getOutputSpace() && liveSettings->colorSpace != Lumora::namedColorSpace::ocio)
+            logStatus("The OCIO view shows once OCIO is chosen in the live viewer, in place of sRGB.");
         SpecialEventAdd(privateMessage::refreshToolbars);
         return post(privateMessage::newImage);
     };
@@ -170,6 +173,7 @@ std::span<const SettingsDialog::Action> SettingsDialog::settingActions() {
              liveSettings->customLutName = place < luts.size() ? luts[place] : String();
              liveSettings->writeToDoc(imagerPart);
              if (reachesEngine()) liveSettings->ApplyCImager();
+             dialog.showLuts(); // one that this machine lacks is offered no longer
              dialog.showGroups();
              return true;
          }},
@@ -258,7 +262,7 @@ void SettingsDialog::applyPreset(Int32 index) {
     if (!liveSettings->getContainer() || index >= Int32(presets.size())) return;
     currentPreset = index;
     recordDocument(liveSettings->getDoc());
-    liveSettings->reset(); // older presets do not hold all of them
+    liveSettings->setByName("Ci", "gamma", true, 1); // what else a preset lacks stays
     copyContainerRange(&presets[std::size_t(index)], liveSettings->getContainer(), kFirstSetting, kLastEntry);
     liveSettings->followContainer();
     buildMenus();

@@ -356,6 +356,7 @@ TEST_F(SettingsWindow, ViewsAndLooksComeFromTheConfiguration) {
     show(imagerTabs, 13036);
     EXPECT_EQ(bench::look(*window, 13297).choices.size(), 2u);
     ASSERT_TRUE(bench::choose(*window, 13297, 1));
+    EXPECT_TRUE(statusTexts().back().Contains("once OCIO is chosen")); // the viewer shows sRGB
     ASSERT_TRUE(bench::choose(*window, 13298, 2));
     EXPECT_EQ(liveSettings->ocioViewName, "Screen: Film");
     EXPECT_EQ(liveSettings->ocioLookName, "dark");
@@ -684,6 +685,21 @@ TEST_F(SettingsWindow, OneDeviceIsForRealTime) {
         EXPECT_EQ(Lumora::ApiRenderEngine::realTimeDeviceIndex(), device);
         EXPECT_FALSE(shown(kRealTime + 1 - device).GetBool());
     }
+}
+
+TEST_F(SettingsWindow, WhatAPresetLacksStays) {
+    enum : Int32 { samples = 3003, gamma = 3044, bloom = 3100, firstPreset = 12800 };
+    BaseContainer preset;
+    preset.SetInt32(samples, 99);
+    ASSERT_TRUE(writePresets({preset}));
+    open();
+    for (const auto& [section, key] : {std::pair("Ci", "gamma"), std::pair("Post", "bloompower")})
+        liveSettings->setByName(section, key, false, 2);
+    ASSERT_TRUE(bench::chooseMenu(*window, firstPreset));
+    bench::settle();
+    EXPECT_EQ(liveSettings->getContainer()->GetInt32(samples), 99);
+    EXPECT_EQ(liveSettings->getContainer()->GetFloat(bloom), 2);
+    EXPECT_EQ(liveSettings->getContainer()->GetFloat(gamma), 1); // no preset relies on an older one
 }
 
 TEST_F(SettingsWindow, PresetsOutliveAFailedWrite) {

@@ -94,7 +94,15 @@ TEST_F(TextureWindowTest, ListsWhatUndoBringsBackAndWhatEachSkyUses) {
         const std::string text = bench::look(*manager, memoryText).text.ToUtf8();
         return text.substr(text.rfind(':') + 1);
     };
+    const auto countShown = [&] { // beside the list
+        AtomArray shown;
+        manager->FindCustomGui<DescriptionGui>(13250, customGui::CUSTOMGUI_DESCRIPTION)->GetShown(shown);
+        return shown.GetCount();
+    };
     EXPECT_EQ(countUsed(), "2");
+    ASSERT_TRUE(bench::click(*bench::findArea(*manager, tree), {60, 55})); // the second row
+    bench::runFor(1000);
+    EXPECT_EQ(countShown(), 1);
     {
         const UndoStep step(document);
         BaseMaterial* material = document->GetFirstMaterial();
@@ -102,6 +110,7 @@ TEST_F(TextureWindowTest, ListsWhatUndoBringsBackAndWhatEachSkyUses) {
         material->Remove();
     }
     EXPECT_EQ(countUsed(), "1");
+    EXPECT_EQ(countShown(), 0);
     document->DoUndo();
     ASSERT_TRUE(bench::press(*manager, updateButton));
     EXPECT_EQ(countUsed(), "2");
