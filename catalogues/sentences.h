@@ -85,6 +85,7 @@ inline constexpr struct { Lumora::Pin pin; table::Text text; } kSentences[] = {
     {Lumora::Pin::invert, "Turns black into white."},
     {Lumora::Pin::borderU, "What shows to the left and right of the image: \"Wrap around\" tiles it."},
     {Lumora::Pin::borderV, "What shows above and below the image: \"Wrap around\" tiles it."},
+    {Lumora::Pin::rotationOrder, "In which order the three angles turn the texture. The type \"Transform value\" always takes the first."},
     {Lumora::Pin::octaves, "How many finer patterns lie over each other: more shows smaller details."},
 
     // The camera imager
@@ -126,10 +127,10 @@ inline constexpr struct { Lumora::Pin pin; table::Text text; } kSentences[] = {
 
     // Patterns, cameras and passes
     {Lumora::Pin::omega, "How strong the fine details are, compared with the coarse ones."},
-    {Lumora::Pin::keepUpright, "Upright lines stay so when the camera tilts."},
+    {Lumora::Pin::keepUpright, "Upright lines stay so when the camera tilts. It counts for fisheyes and views all around."},
     {Lumora::Pin::horizontalFieldOfView, "How much shows from left to right, in degrees."},
     {Lumora::Pin::verticalFieldOfView, "How much shows from top to bottom, in degrees."},
-    {Lumora::Pin::zDepthMax, "The distance that shows as white: set it to the farthest thing that matters."},
+    {Lumora::Pin::zDepthMax, "The distance that shows as white, in metres: set it to the farthest thing that matters."},
     {Lumora::Pin::uvMax, "The texture coordinate that shows as full colour."},
 };
 // clang-format on

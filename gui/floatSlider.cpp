@@ -131,7 +131,7 @@ Bool LumoraSliderArea::InputEvent(const BaseContainer& message) {
 // ---- Drawing
 
 Bool LumoraSliderArea::GetMinSize(Int32& width, Int32& height) {
-    width = 16;
+    width = 32;
     height = 8;
     return true;
 }
@@ -256,7 +256,7 @@ LumoraFloatSlider::LumoraFloatSlider(const BaseContainer& settings, CustomGuiPlu
 
 // The slider gives way first where there is little room.
 Bool LumoraFloatSlider::CreateLayout() {
-    constexpr Int32 kFieldWidth = 52, kHeight = 12, kSliderWidth = 16;
+    constexpr Int32 kFieldWidth = 72, kHeight = 12, kSliderWidth = 200;
     const Bool hasSlider = !(pluginPrefs->sliderType & numberAlone);
     GroupBegin(frame, layoutFlag::fillWidth | layoutFlag::scaleHeight, hasSlider ? 2 : 1, 1);
     AddNumberField(numberField, hasSlider ? 0 : layoutFlag::fillBoth, hasSlider ? kFieldWidth : 0, kHeight);

@@ -373,7 +373,7 @@ Bool showGraph(lumoraLive&, Value address, Value arrange) {
 
 Bool openHelp(lumoraLive&, Value page, Value webPage) {
     const String name = getHelpPage(page);
-    if (!page || !name.IsEmpty()) showHelpPage(name, getHelpPage(webPage)); // others are no addresses of ours
+    if (!page || !name.IsEmpty()) showHelpPage(name, getHelpPage(webPage)); // else it is no page of the module's
     return true;
 }
 

@@ -20,6 +20,8 @@ namespace {
 
 // A send sees the flags and ends by itself; nothing else bounds the wait.
 void breakOffSend() {
+    constexpr Float64 kTellEvery = 1000; // milliseconds
+    constexpr Int32 kAnyCategory = 0xffff;
     if (liveController->renderState == stateExporting)
         MessageDialog("Update of Lumora Scene is still in progress.\nIt will be forced to be closed.");
     sendAborted = true;
@@ -28,7 +30,7 @@ void breakOffSend() {
     if (getEngineOwner() == EngineOwner::exportJob) closeWindow(exportWindow);
     if (isEngineFree()) return;
     Lumora::ApiRenderEngine::setRenderTargetNode(nullptr);
-    waitUntil(isEngineFree, kAsLongAsItTakes, isNeverCalledOff);
+    while (!waitUntil(isEngineFree, kTellEvery, isNeverCalledOff)) logMsg(kAnyCategory, "...");
 }
 
 void removeEngineCallbacks() {

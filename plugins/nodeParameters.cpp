@@ -192,7 +192,7 @@ private:
         if (row.value < 0 || isOff) return;
         gui.addBool(row.value, row.element, row.label, 1);
         const auto isSwitched = [&](const Row& other) {
-            return other.toggle == row.value && other.off != Off::ignored;
+            return other.toggle == row.value && other.off != Off::ignored && other.when.sent.has(kind);
         };
         shorten(row.value, std::ranges::any_of(table.rows, isSwitched) ? "Enabled" : "Shown");
     }

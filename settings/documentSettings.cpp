@@ -236,7 +236,7 @@ void convertOldDocument(BaseDocument* document) {
         document ? document->GetDataInstance()->GetContainerInstance(documentParam::renderSettings) : nullptr;
     const Int32 version = container ? container->GetInt32(entryVersion) : 0;
     if (version < 1 || version >= kModuleVersion) return;
-    // One that gets a video post would render otherwise. It waits until somebody uses the module.
+    // The conversion would add a video post, and the host would render with it. That waits until the module is used.
     if (lacksVideoPost(version) && !findRenderVideoPost(document)) return;
     Settings settings;
     settings.setDoc(document, false);

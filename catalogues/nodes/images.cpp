@@ -16,6 +16,7 @@ constexpr Variant kImageTextureTypes[] = {
 // What several of them say.
 constexpr Text kPower = "Makes the image brighter or darker: 1 leaves it as it is.";
 constexpr Text kGamma = "How dark the middle tones are: 2.2 for pictures as screens show them, 1 for data such as bumps and roughness.";
+constexpr Text kLegacyGamma = "How dark the middle tones are, in the colour space \"Linear sRGB + legacy gamma\" alone: 2.2 for pictures as screens show them, 1 for data.";
 constexpr Text kFirstFrame = "The number of the first file, when the image is one of a sequence.";
 constexpr Text kLastFrame = "The number of the last file. 0: it is a single image.";
 constexpr Text kFrameRate = "How many files show in a second.";
@@ -47,7 +48,7 @@ constexpr auto kImageTexture = rows({
     {.kind = value, .label = "Gamma", .value = imageTexture::gamma, .init = 2.2,
      .pin = Pin::gamma,
      .range = {0.1, 8, 0.01}, .group = kNoGroup, .box = 2,
-     .help = kGamma},
+     .help = kLegacyGamma},
     {.kind = value, .label = "Invert", .value = imageTexture::invert, .init = false,
      .pin = Pin::invert,
      .group = kNoGroup, .box = 3},
@@ -201,7 +202,7 @@ constexpr auto kImageTiles = rows({
      .element = 1133, .add = {1132, 1.0}, .group = kNoGroup, .box = 1,
      .help = kPower},
     {.kind = value, .label = "Gamma", .value = 1102, .init = 2.2, .pin = Pin::gamma, .group = kNoGroup, .box = 2,
-     .help = kGamma},
+     .help = kLegacyGamma},
     {.kind = value, .label = "Empty tiles", .value = 1122, .init = kBlack, .missing = Vector(0, 1, 0),
      .pin = Pin::emptyTileColor,
      .group = kNoGroup, .box = 4,

@@ -73,7 +73,7 @@ constexpr auto kEmissionRows = rows({
     {.kind = value, .label = "Visible in specular", .value = 1170, .init = true, .pin = Pin::visibleInSpecular},
     {.kind = value, .label = "Cast shadows", .value = 1171, .init = true, .pin = Pin::castShadow},
     {.kind = stored, .label = "General", .value = visibility, .init = 1.0, .range = {0, 1, 0.001},
-     .help = "Below 1 the lamp's body is transparent."},
+     .help = "Below 1 the lamp's body is transparent, and its light stays; at 0 both are gone."},
     {.kind = stored, .label = "Camera visibility", .value = cameraVisible, .init = true,
      .help = "Off, the camera does not see the lamp, but its light stays."},
     {.kind = stored, .label = "Shadow visibility", .value = shadowVisible, .init = true,
@@ -266,7 +266,7 @@ constexpr auto kRows = rows({
     {.kind = value, .label = "Medium radius", .value = 1158, .init = 10.0,
      .pin = Pin::mediumThickness,
      .range = {0, 1e10, 0.01, 0, 1000, true},
-     .help = "How far the fog reaches."},
+     .help = "How far the fog reaches, in metres."},
     {.kind = button, .label = "Make medium", .add = {makeMedium},
      .help = "Fills the surroundings with fog."},
 

@@ -336,7 +336,8 @@ constexpr auto kHairMaterial = rows({
 });
 
 constexpr auto kLumoraPortal = rows({
-    {.kind = stored, .label = "Enabled", .value = 1096, .init = true},
+    {.kind = stored, .label = "Enabled", .value = 1096, .init = true,
+     .help = "Kept with the scene, without an effect: a portal is always on."},
 });
 
 constexpr Node kNodes[] = {

@@ -46,7 +46,7 @@ constexpr auto kObjectRows = rows({
      .help = "What is blurred: the way of the whole object, that of its points too, or what velocity maps say."},
     {.kind = group, .hostLabel = "Velocity maps", .element = velocityGroup, .open = true, .group = 1348},
     {.kind = link, .label = "Velocity X", .link = velocityX,
-     .help = "A vertex map with the speed along x."},
+     .help = "A vertex map with the speed along x. All three maps are needed: one of zeros stands for no movement."},
     {.kind = link, .label = "Velocity Y", .link = velocityY,
      .help = "A vertex map with the speed along y."},
     {.kind = link, .label = "Velocity Z", .link = velocityZ,
@@ -77,7 +77,8 @@ constexpr auto kObjectRows = rows({
     {.kind = stored, .label = "Layer color", .value = layerColor, .init = kBlack,
      .help = "What the texture \"Object layer color\" and the pass of that name show here."},
     {.kind = stored, .label = "Object ID", .value = objectId, .init = 0, .range = {0, 65535, 1},
-     .help = "A number for the object in id passes, to mask it later."},
+     .help = "The number of an instance: it has its own mask in the pass \"CryptoUserInstanceID\", and its colour of "
+             "\"Instance color\". Other objects do not show it."},
     {.kind = stored, .label = "Custom AOV", .value = customAov, .init = kNoCustomAov, .choices = kCustomAovsOfTag,
      .help = "Shows the object in this render pass alone, as a mask."},
     {.kind = stored, .label = "Custom AOV channel", .value = customAovChannel, .init = 0,

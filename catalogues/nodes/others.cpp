@@ -52,7 +52,7 @@ constexpr auto kBlendMaterial = rows({
     {.kind = stored, .label = "Number of materials", .value = blendMaterial::count, .init = 2,
      .range = {1, blendMaterial::most, 1}},
     {.kind = group, .label = "Displacement", .value = blendMaterial::displacementOn, .init = true,
-     .element = blendMaterial::displacementGroup},
+     .off = Off::keeps, .element = blendMaterial::displacementGroup},
     {.kind = link, .label = "Displacement", .link = blendMaterial::displacement,
      .accepts = Accepts::displacement, .element = blendMaterial::displacementButton,
      .add = {blendMaterial::displacementButton, pluginId::LumoraDisplacement, "Add displacement"}},

@@ -48,7 +48,9 @@ consteval Text sharedHelp(const Row& row) {
     case Kind::channelColor:
         return "Takes the place of the value. Black leaves the value in force.";
     case Kind::channelMix:
-        return "How much of the texture shows: the rest is the colour.";
+        return row.flags & mixesNumber
+                   ? "How much of the texture shows: the rest is the value."
+                   : "How much of the texture shows: the rest is the colour, also where that is black.";
     case Kind::button:
         return findButtonHelp(row.label);
     default:

@@ -13,7 +13,7 @@ static constexpr Row<Settings> rows[] = {
     {.field = field<&DL::directGlossyDepth>, .key = "glosdepth", .code = "GLSD", .id = 3006, .reset = 2, .init = 2, .pin = Pin::directGlossyDepth, .gadget = 13321,
      .look = {"Glossy depth", "How often light may bounce between surfaces with blurred reflections.", {0, 1024, 1, 0, 32}}},
     {.field = field<&DL::aoDistance>, .key = "aodist", .code = "AODS", .id = 3002, .reset = 3.0, .init = 3.0, .missing = 5.0, .pin = Pin::aoDistance, .gadget = 13322,
-     .look = {"AO distance", "How near things must be to darken each other: set it to the size of a room's furniture, not of the room.", {0, 1024, 0.1, 0.01, 10}}},
+     .look = {"AO distance", "How near things must be to darken each other, in metres: set it to the size of a room's furniture, not of the room.", {0, 1024, 0.1, 0.01, 10}}},
     {.field = field<&DL::filterSize>, .key = "fsize", .code = "FSIZ", .id = 3008, .reset = 1.2, .init = 1.2, .pin = Pin::filterSize, .gadget = 13327, .look = kFilterSize},
     {.field = field<&DL::pathTerminationPower>, .key = "ptermpower", .code = "PTRM", .id = 3014, .reset = 0.3, .init = 0.3, .pin = Pin::pathTerminationPower, .gadget = 13334, .look = kPathTermPower},
     {.field = field<&DL::rayEpsilon>, .key = "rayeps", .code = "REPS", .id = 3009, .reset = 0.001, .init = 0.0001, .missing = 0.0001, .pin = Pin::rayEpsilon, .gadget = 13324, .look = kRayEpsilon},

@@ -53,7 +53,8 @@ inline constexpr Look kWhiteLightSpectrum{"White light spectrum",
 inline constexpr Look kDeepRenderPasses{"Deep render passes",
     "The deep image holds the render passes too."};
 inline constexpr Look kDeepImage{"Deep image",
-    "Keeps what lies behind each other in a pixel, with its distance: for laying smoke or blurred things into the picture later."};
+    "Keeps what lies behind each other in a pixel, with its distance: for laying smoke or blurred things into the picture "
+    "later. The file of all passes is deep then, too."};
 inline constexpr Look kDepthTolerance{"Depth tolerance",
     "Things closer behind each other than this share count as one in the deep image: higher makes smaller files.", {0.001, 1, 0.001}};
 inline constexpr Look kMaxDepthSamples{"Max. depth samples",

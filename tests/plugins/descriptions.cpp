@@ -201,9 +201,13 @@ TEST_F(Descriptions, NameElementsByType) {
         {pluginId::LumoraSubMaterial, 1400, 8, 1473, "Specular map"},
         {pluginId::LumoraSubMaterial, 1400, 32, 1473, "Metallic"},
         {pluginId::LumoraSubMaterial, 1400, 32, 1426, "Dielectric IOR"},
+        {pluginId::LumoraSubMaterial, 1400, 8, 1473, "Enabled", descKey::shortName},
+        {pluginId::LumoraSubMaterial, 1400, 32, 1473, "Shown", descKey::shortName}, // it only folds the group
         {pluginId::LumoraMaterial, 2509, 2516, 2642, "Albedo", descKey::shortName},
         {pluginId::LumoraMaterial, 2509, 2516, 2551, "Dielectric IOR", descKey::shortName},
         {pluginId::LumoraMaterial, 2509, 2516, 2563, "Enabled", descKey::shortName},
+        {pluginId::LumoraBlendMaterial, 2301, 1, 2301, "Enabled", descKey::shortName},
+        {pluginId::GradientTexture, 1138, 1, 1138, "Enabled", descKey::shortName},
         {pluginId::LumoraMaterial, 2509, 2516, 2518, "Value", descKey::shortName},
         {pluginId::LumoraMaterial, 2509, 2516, 2517, "Texture", descKey::shortName},
         {pluginId::LumoraMaterial, 2509, 2516, 2616, "Roughness", descKey::shortName}, // of the coating layer
