@@ -68,6 +68,16 @@ TEST(Pins, AreReadWhereTheyAre) {
         scene.objects.push_back(placed(Node(type), at({})));
         scene.picture();
     }
+
+    Small passes;
+    constexpr int kHighestType = 1000;
+    for (int number = 1; number < kHighestType; ++number)
+        if (renderPassOf(NodeType(number), 1) >= 0) passes.passes.add(Node(NodeType(number)));
+    const Node picture(renderAovOutput);
+    passes.more = {{Pin::aovOutputGroup, Node(aovOutputGroup)
+                                             .add(Node(aovColorCorrection).set(Pin::input, picture))
+                                             .add(Node(compositeAovOutput).add(picture))}};
+    passes.picture(renderPass::aovOutput0);
     EXPECT_EQ(Testing::wrongReads(), std::vector<std::string>{});
 }
 

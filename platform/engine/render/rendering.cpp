@@ -313,7 +313,7 @@ std::shared_ptr<Picture> Rendering::picture(int pass, Encoding encoding) const {
     const Pass& shown = film.passes()[index];
     const Pass::Kind kind = shown.kind;
     const NodeRef output = outputNode(shown);
-    const auto asks = [&](Pin pin) { return !output || flag(*output, pin); }; // outputs say so themselves
+    const auto asks = [&](Pin pin) { return !output || flag(SharedNode(*output), pin); }; // outputs say so themselves
     const bool finished = kind == Pass::Kind::beauty || pass == renderPass::denoisedBeauty ||
                           (kind == Pass::Kind::output && asks(Pin::postProcessing));
     if (finished && !kernel.infoChannel)

@@ -94,7 +94,8 @@ Pixels Composer::compose(const NodeState* node, int depth) const {
     case NodeType::compositeAovOutput: { // two switches, then the layers, the lowest last
         Pixels sum(4 * count());
         for (std::size_t i = n.inputs.size(); i-- > n.staticInputs();)
-            if (const NodeState* layer = n.inputAt(i); layer && flag(*layer, Pin::enabled)) lay(*layer, sum, depth);
+            if (const NodeState* layer = n.inputAt(i); layer && flag(SharedNode(*layer), Pin::enabled))
+                lay(*layer, sum, depth);
         return sum;
     }
     default: // passes on its first input
@@ -147,7 +148,7 @@ void Composer::lay(const NodeState& layer, Pixels& below, int depth) const {
     const Pixels masks = mask ? compose(mask, depth + 1) : Pixels{};
     const float opacity = full ? number(layer, Pin::opacity) : 1;
     const int mode = full ? integer(layer, Pin::blendMode) : kNormalBlend,
-              channel = std::clamp(integer(layer, Pin::maskChannel), 0, 7);
+              channel = full ? std::clamp(integer(layer, Pin::maskChannel), 0, 7) : 0;
     const bool invert = full && flag(layer, Pin::invert);
     const Vec3 tint = full ? triple(layer, Pin::outputLayerColor) * number(layer, Pin::scale) : Vec3{1};
     std::vector<int> passes;

@@ -435,7 +435,7 @@ std::vector<Pass> requestedPasses(const NodeRef& target, TextureCompiler& textur
                 if (flag(*node, Pin(int(s.pin) + i))) request(s.pass + i, false);
         for (std::size_t i = node->staticInputs(); i < node->inputs.size(); ++i) {
             const NodeState* aov = node->inputAt(i);
-            const int id = aov ? renderPassOf(aov->type, integer(*aov, Pin::subIndex)) : -1;
+            const int id = aov ? renderPassOf(aov->type, integer(SharedNode(*aov), Pin::subIndex)) : -1;
             if (id < 0) continue;
             Pass& pass = request(id, false);
             readOptions(*aov, pass);
