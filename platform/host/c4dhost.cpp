@@ -245,12 +245,16 @@ void save(const BaseBitmap& image, const std::string& path) {
         throw Failure{"The picture cannot be written to " + path + "."};
 }
 
+// Before hours of rendering, not after them.
+void needFolder(const std::string& path) {
+    if (access(std::filesystem::absolute(path).parent_path().c_str(), W_OK) != 0)
+        throw Failure{"The picture cannot be written to " + path + "."};
+}
+
 // One line that changes in place; where nobody looks on, a new one now and then.
 class Progress {
 public:
-    ~Progress() {
-        if (inPlace && !last.IsEmpty()) std::cerr << "\r\33[K";
-    }
+    ~Progress() { clear(); }
     void show(const String& text) {
         constexpr Float64 kPause = 10000; // milliseconds
         const Float64 now = GeGetMilliSeconds();
@@ -259,8 +263,16 @@ public:
         shown = now;
         std::cerr << (inPlace ? "\r\33[K" : "") << text.ToUtf8() << (inPlace ? "" : "\n") << std::flush;
     }
+    void tell(const std::string& file) { // what is done
+        clear();
+        std::cout << file << std::endl;
+    }
 
 private:
+    void clear() {
+        if (inPlace && !last.IsEmpty()) std::cerr << "\r\33[K" << std::flush;
+    }
+
     const Bool inPlace = isatty(STDERR_FILENO);
     String last;
     Float64 shown = 0;
@@ -268,18 +280,27 @@ private:
 
 // ---- Picture viewer
 
-// Those of a sequence have their frame in their names.
-void savePictures(const std::vector<ViewerPicture>& pictures, const std::string& path, Bool numbered) {
+// Those of a film have their frame in their names.
+std::string nameOf(const ViewerPicture& picture, const std::filesystem::path& path) {
+    if (!picture.ofFilm) return path.string();
+    char number[16];
+    std::snprintf(number, sizeof number, "%04d", picture.frame);
+    std::filesystem::path file = path;
+    return file.replace_filename(path.stem().string() + number + path.extension().string()).string();
+}
+
+// Each picture when it is done: a long render may end early, and make more of them than fit into memory. False: none
+// came.
+Bool saveNewPictures(const std::string& path, Progress& progress) {
+    const std::vector<ViewerPicture> pictures = viewerPictures();
     for (const ViewerPicture& picture : pictures) {
-        std::filesystem::path file = path;
-        if (numbered) {
-            char number[16];
-            std::snprintf(number, sizeof number, "%04d", picture.frame);
-            file.replace_filename(file.stem().string() + number + file.extension().string());
-        }
-        save(*picture.image, file.string());
-        std::cout << file.string() << "\n";
+        if (picture.byHost) throw Failure{"The module does not render into the picture viewer.", kNoRenderer};
+        const std::string file = nameOf(picture, path);
+        save(*picture.image, file);
+        progress.tell(file);
     }
+    forgetViewerPictures(pictures.size());
+    return !pictures.empty();
 }
 
 // What plug-ins said has failed, from this line of the console on; empty: nothing.
@@ -291,31 +312,33 @@ std::string findFailure(std::size_t first = 0) {
 }
 
 void renderFrames(BaseDocument& document, const Options& options) {
+    needFolder(options.render);
     BaseVideoPost& videoPost = videoPostOf(renderDataOf(document));
     if (options.samples) { // the renderer has settings of its own, or follows those of the document
         setSamples(*videoPost.GetDataInstance(), *options.samples);
         setSamples(document, *options.samples);
     }
+    forgetViewerPictures(viewerPictures().size());
     const std::size_t said = consoleLines().size();
     String error;
     if (!startPictureViewerRender(&document, &error)) throw Failure{"The render did not start: " + error.ToUtf8()};
-    Progress progress;
-    bench::waitUntil(
-        [&] {
-            progress.show(viewerStatus().text);
-            return !pictureViewerBusy();
-        },
-        1e12);
+    Bool any = false;
+    {
+        Progress progress;
+        bench::waitUntil(
+            [&] {
+                const Bool busy = pictureViewerBusy();
+                progress.show(viewerStatus().text);
+                any |= saveNewPictures(options.render, progress);
+                return !busy;
+            },
+            1e12);
+    }
     const ViewerStatus status = viewerStatus();
-    const auto pictures = viewerPictures();
-    if (!pictures.empty() && pictures.back().byHost)
-        throw Failure{"The module does not render into the picture viewer.", kNoRenderer};
-    const Bool failed = status.result != renderResult::ok;
-    savePictures(pictures, options.render, pictures.size() > 1 || failed); // a failure ends a sequence early
-    if (!failed && !pictures.empty()) return;
+    if (status.result == renderResult::ok && any) return;
     std::string reason = findFailure(said);
     if (reason.empty()) reason = status.text.IsEmpty() ? "the render failed." : status.text.ToUtf8();
-    throw Failure{(pictures.empty() ? "No picture came: " : "The render ended early: ") + reason};
+    throw Failure{(any ? "The render ended early: " : "No picture came: ") + reason};
 }
 
 // ---- Live viewer, driven through the module's broadcast messages
@@ -360,6 +383,7 @@ Int32 askState() {
 } // namespace live
 
 void renderLive(BaseDocument& document, const Options& options) {
+    needFolder(options.live);
     CallCommand(live::startRender);
     CallCommand(live::openViewer);
     bench::settle();

@@ -117,6 +117,25 @@ TEST(HostProgram, RendersTheSceneThatIsOpenInTheEnd) {
     EXPECT_TRUE(std::filesystem::exists(picture));
 }
 
+// The host saves the frames of a film too, which tells how far it came.
+TEST(HostProgram, KeepsThePicturesOfAFilmThatEndsEarly) {
+    for (const std::string blocked : {"picture0001.png", "film0001.png"}) {
+        SCOPED_TRACE(blocked);
+        const TestHome home;
+        std::filesystem::create_directory(home.path + "/" + blocked);
+        std::ofstream(home.path + "/film.c4d")
+            << "scene 1\nrenderdata { 5016 = 0 5017 = time 0 25 5018 = time 200 25 5076 = 1 5041 = file \"" << home.path
+            << "/film\" }\nobject sphere {}";
+        const std::string said = output(kPlugins + "../bin/c4dhost --size 20x10 --samples 1 --render " + home.path +
+                                        "/picture.png " + home.path + "/film.c4d 2>&1; echo status $?");
+        EXPECT_NE(said.find(blocked), std::string::npos) << said;
+        EXPECT_TRUE(said.ends_with("status 1\n")) << said;
+        EXPECT_TRUE(std::filesystem::is_regular_file(home.path + "/picture0000.png"));
+        EXPECT_TRUE(std::filesystem::exists(home.path + "/film0000.png"));
+        EXPECT_FALSE(std::filesystem::exists(home.path + "/film0200.png"));
+    }
+}
+
 TEST(HostProgram, DropsPackagesIntoTheScene) {
     const TestHome home;
     const std::string package = home.path + "/room.ivex", saved = home.path + "/new.c4d";

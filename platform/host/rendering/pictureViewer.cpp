@@ -19,7 +19,7 @@ struct StoredPicture {
     String name;
     Int32 frame;
     AutoFree<MultipassBitmap> image;
-    Bool byHost = false;
+    Bool byHost = false, ofFilm = false;
 };
 
 struct Viewer {
@@ -175,7 +175,7 @@ private:
         if (settings.GetBool(renderDataParam::saveImage) && !file.IsEmpty())
             result = save(*image, file, frame, numbered);
         std::lock_guard lock(viewer().mutex);
-        viewer().pictures.push_back({name, frame, std::move(image), !progress.skipped});
+        viewer().pictures.push_back({name, frame, std::move(image), !progress.skipped, numbered});
         ++viewer().status.frames;
         return result;
     }
@@ -264,8 +264,14 @@ std::vector<ViewerPicture> viewerPictures() {
     std::lock_guard lock(viewer().mutex);
     std::vector<ViewerPicture> pictures;
     for (const StoredPicture& one : viewer().pictures)
-        pictures.push_back({one.name, one.frame, one.image.get(), one.byHost});
+        pictures.push_back({one.name, one.frame, one.image.get(), one.byHost, one.ofFilm});
     return pictures;
+}
+
+void forgetViewerPictures(std::size_t count) {
+    std::lock_guard lock(viewer().mutex);
+    auto& pictures = viewer().pictures;
+    pictures.erase(pictures.begin(), pictures.begin() + std::ptrdiff_t(std::min(count, pictures.size())));
 }
 
 ViewerStatus viewerStatus() {

@@ -20,8 +20,10 @@ struct ViewerPicture {
     Int32 frame = 0;
     const MultipassBitmap* image = nullptr; // first the picture, then a layer for each pass; alpha is kept
     Bool byHost = false;                    // no video post took the frame over, so the host's own renderer made it
+    Bool ofFilm = false;                    // one of a row of frames
 };
 std::vector<ViewerPicture> viewerPictures();
+void forgetViewerPictures(std::size_t count); // the first ones, also while a render goes on
 
 const BaseBitmap* clipboardBitmap(); // null: nothing was copied
 
