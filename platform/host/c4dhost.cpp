@@ -9,7 +9,6 @@
 #include <set>
 #include <unistd.h>
 
-#include "platform/host/nodes/nodeTree.h"
 #include "platform/host/program/resources.h"
 #include "platform/host/steps.h"
 #include "platform/host/testing.h"
@@ -21,7 +20,9 @@ constexpr const char* kUsage =
     "        [--samples N] [--list] [SCENE] [-- MODULE ARGUMENTS]\n"
     "In their order, as often as wanted, before anything is rendered:\n"
     "        [--ratio N] [--command ID] [--step \"WHAT THE USER DOES\"] [--window SUBID PNG] [--screen PNG]\n"
-    "        [--attributes NODE] [--save SCENE] [--materials FOLDER]\n";
+    "        [--attributes NODE] [--save SCENE] [--materials FOLDER]\n"
+    "A NODE is named as in the scene. Where several share a name, its kind stands before it: \"material Oak\".\n"
+    "platform/host/README.md lists what the user can do.\n";
 
 struct HostVersion {
     const char* name;
@@ -481,15 +482,6 @@ private:
     BaseList2D* node;
 };
 
-BaseList2D* findNode(BaseDocument* document, const std::string& name) {
-    BaseList2D* found = nullptr;
-    forEachNode(document, [&](BaseList2D* node) {
-        if (!found && (node->GetName().ToUtf8() == name || std::to_string(node->GetType()) == name)) found = node;
-    });
-    if (!found) throw Failure{"The scene has no node \"" + name + "\"."};
-    return found;
-}
-
 class Actions {
 public:
     explicit Actions(const std::vector<Action>& all) : all(all) {
@@ -526,8 +518,7 @@ private:
             if (!user.act(action.text, error)) throw Failure{error};
             break;
         case Action::attributes:
-            views.push_back(std::make_unique<AttributeWindow>(findNode(GetActiveDocument(), action.text)));
-            views.back()->Open(dialogType::DLG_TYPE_ASYNC, 0);
+            showAttributes(action.text);
             break;
         case Action::window:
             openWindow(action.number);
@@ -547,6 +538,13 @@ private:
             break;
         }
         bench::settle();
+    }
+
+    void showAttributes(const std::string& name) {
+        BaseList2D* node = bench::findNode(GetActiveDocument(), name, bench::NodeChoice::all);
+        if (!node) throw Failure{"The scene has no node \"" + name + "\"."};
+        views.push_back(std::make_unique<AttributeWindow>(node));
+        views.back()->Open(dialogType::DLG_TYPE_ASYNC, 0);
     }
 
     const std::vector<Action>& all;

@@ -321,22 +321,22 @@ void dragAlong(Words& words, Menus&) {
     dragSlowly(target.area(), steps, mouse);
 }
 
-BaseList2D* findNamed(BaseDocument* document, const std::string& name) {
-    BaseList2D* found = nullptr;
-    forEachNode(document, [&](BaseList2D* node) {
-        if (!found && node->GetName().ToUtf8() == name &&
-            (node->IsInstanceOf(baseType::material) || node->IsInstanceOf(baseType::object)))
-            found = node;
-    });
-    return found;
+constexpr std::pair<const char*, Int32> kNodeKinds[] = {{"object", baseType::object},
+                                                        {"material", baseType::material},
+                                                        {"tag", baseType::tag},
+                                                        {"shader", baseType::shader}};
+
+std::string takeNode(Words& words, const char* what) {
+    const std::string name = words.take(what);
+    return findIn(kNodeKinds, name) && words.more() ? name + " " + words.take(what) : name;
 }
 
 void dropOn(Words& words, Menus&) {
     const Target target(words);
     const auto at = words.place();
     need(at || !target.gadget.area, "It lacks a place.");
-    const std::string name = words.take("an object, material or file");
-    BaseList2D* node = findNamed(GetActiveDocument(), name);
+    const std::string name = takeNode(words, "an object, material or file");
+    BaseList2D* node = findNode(GetActiveDocument(), name, NodeChoice::selectable);
     need(node || GeFExist(Filename(name)), "There is no object, material or file of this name.");
     if (!target.gadget.area)
         need(node && (dropOnLinkBox(target.dialog, target.id, node) || dropOnList(target.dialog, target.id, node)),
@@ -451,10 +451,10 @@ void answerNext(Words& words, Menus&) {
 void selectNode(Words& words, Menus&) {
     const Bool adds = words.qualifiers() & qualifier::qualifierCtrl;
     const Int32 mode = adds ? BaseDocument::selectionAdd : BaseDocument::selectionNew;
-    const std::string name = words.take("an object or material");
+    const std::string name = takeNode(words, "an object or material");
     BaseDocument* document = GetActiveDocument();
     need(document != nullptr, "There is no scene.");
-    BaseList2D* node = findNamed(document, name);
+    BaseList2D* node = findNode(document, name, NodeChoice::selectable);
     need(node != nullptr, "The scene has no object or material \"" + name + "\".");
     if (node->IsInstanceOf(baseType::material))
         document->SetActiveMaterial(static_cast<BaseMaterial*>(node), mode);
@@ -514,6 +514,24 @@ constexpr struct {
 };
 
 } // namespace
+
+BaseList2D* findNode(BaseDocument* document, const std::string& name, NodeChoice choice) {
+    const auto find = [&](const std::string& text, Int32 kind) {
+        BaseList2D* found = nullptr;
+        forEachNode(document, [&](BaseList2D* node) {
+            const Bool named = node->GetName().ToUtf8() == text;
+            const Bool fits = choice == NodeChoice::all ? named || std::to_string(node->GetType()) == text
+                                                        : named && (node->IsInstanceOf(baseType::material) ||
+                                                                    node->IsInstanceOf(baseType::object));
+            if (!found && fits && (!kind || node->IsInstanceOf(kind))) found = node;
+        });
+        return found;
+    };
+    if (BaseList2D* found = find(name, 0)) return found;
+    const std::size_t space = name.find(' ');
+    const auto kind = findIn(kNodeKinds, name.substr(0, space));
+    return kind && space != std::string::npos ? find(name.substr(space + 1), *kind) : nullptr;
+}
 
 Bool User::act(const std::string& step, std::string& error) {
     menus.clear();

@@ -8,6 +8,13 @@
 
 namespace bench {
 
+// By name, with the kind before it where several share one: "Oak", "material Oak". Null: there is none.
+enum class NodeChoice {
+    selectable, // objects and materials
+    all         // also by the number of their type
+};
+BaseList2D* findNode(BaseDocument* document, const std::string& name, NodeChoice choice);
+
 // Gadgets are looked for in the front window first, then in those behind it.
 class User {
 public:

@@ -125,3 +125,33 @@ TEST(Program, ShowsWindowsAndDoesWhatTheUserWould) {
         EXPECT_EQ(failed.text, std::string("c4dhost: ") + text + "\n");
     }
 }
+
+// An object and a material are called "Oak", and an object like a kind.
+TEST(Program, TellsNodesOfOneNameApart) {
+    const TestHome home;
+    const std::string scene = home.path + "/oak.c4d", saved = home.path + "/new.c4d";
+    std::ofstream(scene) << "scene 1\nobject cube \"Oak\" {}\nobject null \"material\" {}\nmaterial 2000006 \"Oak\" {}";
+    const struct {
+        std::string name, copied;
+    } cases[] = {{"Oak", "object cube"},
+                 {"object Oak", "object cube"},
+                 {"material Oak", "material 2000006"},
+                 {"material", "object null"}};
+    for (const auto& [name, copied] : cases) {
+        SCOPED_TRACE(name);
+        EXPECT_EQ(run(kSample + "--step 'select " + name + "' --step 'key ctrl C' --step 'key ctrl V' --save " + saved +
+                      " " + scene)
+                      .status,
+                  0);
+        std::ifstream file(saved);
+        int count = 0;
+        for (std::string line; std::getline(file, line);) count += line.rfind(copied, 0) == 0;
+        EXPECT_EQ(count, 2);
+    }
+    const auto list = [&](const std::string& node) {
+        return run(kSample + "--attributes '" + node + "' --step list " + scene).text;
+    };
+    EXPECT_EQ(list("object Oak"), list("Oak"));
+    EXPECT_NE(list("material Oak"), list("Oak"));
+    EXPECT_NE(list("material Oak").find("window 0 \"Oak\""), std::string::npos);
+}
