@@ -256,8 +256,10 @@ TEST_F(HostSceneFile, DamageIsNamedWithItsLine) {
     for (Int32 i = 0; i < 100000; ++i) deep += "object null {";
     EXPECT_EQ(load(deep, &error), nullptr);
     EXPECT_TRUE(error.Contains("too many blocks"));
-    EXPECT_FALSE(LoadFile(path("missing.scene"), &error));
-    EXPECT_TRUE(error.Contains("cannot be read"));
+    for (const Filename& file : {path("missing.scene"), path("")}) { // nothing, and a folder
+        EXPECT_FALSE(LoadFile(file, &error));
+        EXPECT_TRUE(error.Contains("cannot be read"));
+    }
     EXPECT_EQ(GetActiveDocument(), nullptr);
 }
 

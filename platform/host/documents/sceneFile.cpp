@@ -6,6 +6,7 @@
 #include "platform/host/documents/documentData.h"
 #include "platform/host/nodes/nodeAccess.h"
 #include "platform/host/nodes/nodeTree.h"
+#include "platform/regularFile.h"
 
 #include <filesystem>
 #include <fstream>
@@ -17,10 +18,9 @@ std::filesystem::path systemPath(const Filename& file) {
 }
 
 Bool readWhole(const Filename& file, std::string& text) {
-    std::ifstream stream(systemPath(file), std::ios::binary | std::ios::ate);
-    if (!stream) return false;
+    std::ifstream stream = openRegular(systemPath(file));
+    if (!stream.seekg(0, std::ios::end)) return false;
     const auto size = stream.tellg();
-    if (size < 0) return false; // a folder
     text.resize(std::size_t(size));
     stream.seekg(0);
     return Bool(stream.read(text.data(), size));
