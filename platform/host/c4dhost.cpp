@@ -1,5 +1,6 @@
 // The host as a program: loads a plug-in folder and a scene, lists them, or renders a picture as a user would.
 #include <algorithm>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -65,10 +66,11 @@ Int32 wholeNumber(const std::string& option, const std::string& text, Int32 leas
 }
 
 Options readOptions(int count, char** texts) {
-    if (count == 1 || std::string(texts[1]) == "--help") {
+    const auto help = [] {
         std::cout << kUsage;
         std::exit(0);
-    }
+    };
+    if (count == 1) help();
     Options options;
     for (int i = 1; i < count; ++i) {
         const std::string option = texts[i];
@@ -76,6 +78,13 @@ Options readOptions(int count, char** texts) {
             if (i + 1 >= count) throw Failure{option + " needs a value."};
             return texts[++i];
         };
+        const auto picture = [&] {
+            const std::string path = value();
+            const std::string suffix = Filename(path).GetSuffix().ToLower().ToUtf8();
+            if (!suffix.empty() && suffix != "png") throw Failure{option + " takes a PNG file, not \"" + path + "\"."};
+            return path;
+        };
+        if (option == "--help" || option == "-h") help();
         if (option == "--") {
             options.moduleArguments.assign(texts + i + 1, texts + count);
             break;
@@ -85,9 +94,9 @@ Options readOptions(int count, char** texts) {
         else if (option == "--home")
             options.home = value();
         else if (option == "--live")
-            options.live = value();
+            options.live = picture();
         else if (option == "--render")
-            options.render = value();
+            options.render = picture();
         else if (option == "--frame")
             options.frame = wholeNumber(option, value(), -1000000);
         else if (option == "--samples")
@@ -247,10 +256,31 @@ void save(const BaseBitmap& image, const std::string& path) {
 }
 
 // Before hours of rendering, not after them.
-void needFolder(const std::string& path) {
-    if (access(std::filesystem::absolute(path).parent_path().c_str(), W_OK) != 0)
+void needPlace(const std::string& path) {
+    if (access(std::filesystem::absolute(path).parent_path().c_str(), W_OK) != 0 || std::filesystem::is_directory(path))
         throw Failure{"The picture cannot be written to " + path + "."};
 }
+
+// Ctrl-C stops a render, and what is done is kept. Pressed again, it ends the program at once.
+class StopKey {
+public:
+    StopKey() : before(std::signal(SIGINT, press)) {
+        if (before == SIG_IGN) std::signal(SIGINT, SIG_IGN);
+    }
+    ~StopKey() { std::signal(SIGINT, before); }
+    Bool isPressed() const { return pressed; }
+    void check() const {
+        if (pressed) throw Failure{"The render was stopped."};
+    }
+
+private:
+    static void press(int) {
+        pressed = 1;
+        std::signal(SIGINT, SIG_DFL);
+    }
+    static inline volatile std::sig_atomic_t pressed = 0;
+    void (*const before)(int);
+};
 
 // One line that changes in place; where nobody looks on, a new one now and then.
 class Progress {
@@ -313,7 +343,7 @@ std::string findFailure(std::size_t first = 0) {
 }
 
 void renderFrames(BaseDocument& document, const Options& options) {
-    needFolder(options.render);
+    needPlace(options.render);
     BaseVideoPost& videoPost = videoPostOf(renderDataOf(document));
     if (options.samples) { // the renderer has settings of its own, or follows those of the document
         setSamples(*videoPost.GetDataInstance(), *options.samples);
@@ -326,11 +356,13 @@ void renderFrames(BaseDocument& document, const Options& options) {
     Bool any = false;
     {
         Progress progress;
+        const StopKey stop;
         bench::waitUntil(
             [&] {
                 const Bool busy = pictureViewerBusy();
                 progress.show(viewerStatus().text);
                 any |= saveNewPictures(options.render, progress);
+                stop.check();
                 return !busy;
             },
             1e12);
@@ -384,7 +416,7 @@ Int32 askState() {
 } // namespace live
 
 void renderLive(BaseDocument& document, const Options& options) {
-    needFolder(options.live);
+    needPlace(options.live);
     CallCommand(live::startRender);
     CallCommand(live::openViewer);
     bench::settle();
@@ -408,6 +440,7 @@ void renderLive(BaseDocument& document, const Options& options) {
     Float64 saved = start;
     {
         Progress progress;
+        const StopKey stop;
         bench::waitUntil(
             [&] {
                 const Int32 state = live::askState();
@@ -415,10 +448,11 @@ void renderLive(BaseDocument& document, const Options& options) {
                 progress.show(state == live::exporting
                                   ? String("Sending the scene")
                                   : "Rendering, " + String::IntToString(Int32((now - start) / 1000)) + " s");
-                if (live::image && now - saved > kSavePause) {
+                if (live::image && (now - saved > kSavePause || stop.isPressed())) {
                     save(*live::image, options.live);
                     saved = now;
                 }
+                stop.check();
                 return state != live::exporting && state != live::rendering;
             },
             1e12);
@@ -448,7 +482,9 @@ void openWindow(Int32 subId) {
 // The thumbnails that the material manager shows. Classes may take their time.
 void saveThumbnails(BaseDocument& document, const std::filesystem::path& folder) {
     constexpr Int32 kLongestName = 60; // letters, of which each may take four bytes
-    std::filesystem::create_directories(folder);
+    std::error_code error;
+    std::filesystem::create_directories(folder, error);
+    if (error) throw Failure{"The folder " + folder.string() + " cannot be made."};
     std::map<std::string, int> taken;
     for (BaseMaterial* material = document.GetFirstMaterial(); material; material = material->GetNext()) {
         const BaseBitmap* thumbnail = nullptr;

@@ -52,6 +52,8 @@ TEST(Program, SaysWhatIsWrongInOneLine) {
         {"--host 99", "--host takes 2023, 26 or 25, not \"99\"."},
         {"--plugin /no/folder", "There is no plug-in folder /no/folder."},
         {"--live x.png", "There is no scene to render."},
+        {"--render x.exr room.c4d", "--render takes a PNG file, not \"x.exr\"."},
+        {kSample + "--materials /dev/null/balls", "The folder /dev/null/balls cannot be made."},
         {kSample + "no.scene", "no.scene"},
     };
     for (const auto& each : cases) {
