@@ -123,9 +123,9 @@ TEST(HostProgram, KeepsThePicturesOfAFilmThatEndsEarly) {
         SCOPED_TRACE(blocked);
         const TestHome home;
         std::filesystem::create_directory(home.path + "/" + blocked);
-        std::ofstream(home.path + "/film.c4d")
-            << "scene 1\nrenderdata { 5016 = 0 5017 = time 0 25 5018 = time 200 25 5076 = 1 5041 = file \"" << home.path
-            << "/film\" }\nobject sphere {}";
+        std::ofstream(home.path + "/film.c4d") << R"(scene 1
+            renderdata { 5016 = 0 5017 = time 0 25 5018 = time 200 25 5076 = 1 5041 = file "./film" }
+            object sphere {})";
         const std::string said = output(kPlugins + "../bin/c4dhost --size 20x10 --samples 1 --render " + home.path +
                                         "/picture.png " + home.path + "/film.c4d 2>&1; echo status $?");
         EXPECT_NE(said.find(blocked), std::string::npos) << said;

@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cstdio>
+#include <filesystem>
 #include <memory>
 #include <mutex>
 
@@ -197,6 +198,7 @@ private:
             if (!suffix.IsEmpty()) file.SetSuffix(suffix);
         }
         if (file.GetSuffix().IsEmpty()) file.SetSuffix("png");
+        if (std::filesystem::path(file.GetString().ToUtf8()).is_relative()) file = document->GetDocumentPath() + file;
         GeFCreateDirRec(file.GetDirectory());
         if (image.Save(file, formatOf(file), nullptr, saveFlag::SAVEBIT_ALPHA) == imageResult::IMAGERESULT_OK)
             return renderResult::ok;
