@@ -577,7 +577,9 @@ private:
     }
 
     void showAttributes(const std::string& name) {
-        BaseList2D* node = bench::findNode(GetActiveDocument(), name, bench::NodeChoice::all);
+        BaseDocument* document = GetActiveDocument();
+        if (name == std::to_string(kRenderer)) videoPostOf(renderDataOf(*document)); // few scenes bring it
+        BaseList2D* node = bench::findNode(document, name, bench::NodeChoice::all);
         if (!node) throw Failure{"The scene has no node \"" + name + "\"."};
         views.push_back(std::make_unique<AttributeWindow>(node));
         views.back()->Open(dialogType::DLG_TYPE_ASYNC, 0);

@@ -543,7 +543,7 @@ Bool User::act(const std::string& step, std::string& error) {
             std::find_if(std::begin(kSteps), std::end(kSteps), [&](const auto& each) { return verb == each.verb; });
         need(known != std::end(kSteps), "There is no such step.");
         known->run(words, menus);
-        need(!words.more(), "It goes on after its end.");
+        need(!words.more(), "It goes on after its end. Texts with spaces stand in quotes.");
     } catch (const Problem& problem) {
         error = step + ": " + problem.what();
         return false;
