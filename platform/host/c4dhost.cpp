@@ -113,9 +113,9 @@ Options readOptions(int count, char** texts) {
             options.actions.push_back({Action::attributes, value()});
         else if (option == "--window") {
             const Int32 subId = wholeNumber(option, value(), 0);
-            options.actions.push_back({Action::window, value(), subId});
+            options.actions.push_back({Action::window, picture(), subId});
         } else if (option == "--screen")
-            options.actions.push_back({Action::screen, value()});
+            options.actions.push_back({Action::screen, picture()});
         else if (option == "--save")
             options.actions.push_back({Action::save, value()});
         else if (option == "--materials")
