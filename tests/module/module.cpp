@@ -2,6 +2,7 @@
 #include "tests/support/host.h"
 
 #include <algorithm>
+#include <csignal>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -134,6 +135,26 @@ TEST(HostProgram, KeepsThePicturesOfAFilmThatEndsEarly) {
         EXPECT_TRUE(std::filesystem::exists(home.path + "/film0000.png"));
         EXPECT_FALSE(std::filesystem::exists(home.path + "/film0200.png"));
     }
+}
+
+TEST(HostProgram, StopsAFilmWhenTheUserDoes) {
+    const TestHome home;
+    std::ofstream(home.path + "/film.c4d")
+        << "scene 1\nrenderdata { 5016 = 0 5017 = time 0 25 5018 = time 100000 25 }\nobject sphere {}";
+    const std::string command = "echo $$; exec " + kPlugins + "../bin/c4dhost --size 20x10 --samples 1 --render " +
+                                home.path + "/picture.png " + home.path + "/film.c4d 2>&1";
+    std::signal(SIGINT, SIG_DFL); // shells let what runs in the background ignore it
+    FILE* pipe = popen(command.c_str(), "r");
+    ASSERT_TRUE(pipe);
+    std::string said;
+    pid_t program = 0;
+    for (char line[4096]; fgets(line, sizeof line, pipe); said += line) {
+        if (!program) program = std::atoi(line);
+        if (std::string(line).ends_with("picture0000.png\n")) kill(program, SIGINT);
+    }
+    EXPECT_EQ(WEXITSTATUS(pclose(pipe)), 1);
+    EXPECT_TRUE(said.ends_with("c4dhost: The render was stopped.\n"));
+    EXPECT_TRUE(std::filesystem::exists(home.path + "/picture0000.png"));
 }
 
 TEST(HostProgram, DropsPackagesIntoTheScene) {
