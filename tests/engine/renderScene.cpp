@@ -323,6 +323,29 @@ TEST(Hair, IsSeenAndPicked) {
     EXPECT_NEAR(hits[0].distance, 4.75, 0.02);
 }
 
+TEST(Hair, BearsMaterialLayers) {
+    const auto seen = [](float opacity) {
+        const NodeRef frost =
+            Node(NodeType::diffuseLayer).set(Pin::diffuse, Node::color(Vec3{0, 0, 0.8F})).set(Pin::opacity, opacity);
+        Scene scene;
+        scene.samples = 64;
+        scene.surroundings = Vec3{1};
+        scene.objects = {Node(NodeType::mesh)
+                             .set(Attribute::hairPoints, attributeData<float>({0, -2, 0, 0, 2, 0}, 3))
+                             .set(Attribute::strandPointCounts, attributeData<std::int32_t>({2}))
+                             .set(Attribute::hairWidths, attributeData<float>({3, 3}))
+                             .add(Node(NodeType::hairMaterial)
+                                      .set(Pin::albedo, Node::color(Vec3{0.8F, 0, 0}))
+                                      .set(Pin::materialLayer, frost))};
+        return pixel(*scene.picture(), 8, 8);
+    };
+    const Vec3 bare = seen(0), half = seen(0.5F), covered = seen(1);
+    EXPECT_GT(bare.x, 2 * bare.z);
+    EXPECT_NEAR(half.x, bare.x / 2, 0.1);
+    EXPECT_NEAR(covered.x, 0, 0.01);
+    EXPECT_NEAR(covered.z, 0.8, 0.05);
+}
+
 // Two strands of two points; the second goes to the side while the shutter is open.
 TEST(Hair, MovesAndHasTheColorsOfItsPoints) {
     const auto color =

@@ -122,15 +122,15 @@ Bsdf::Bsdf(const Surface& s, const Vec3& toEye, const Vec3& geometricNormal, con
     : normal(geometricNormal), toEye(toEye), view{frameOf(shadingNormal, s.facets.tangent, toEye), {}},
       eta(fromInside && !s.thin ? 1 / s.ior : s.ior), thin(s.thin), steps(s.steps), highlightSteps(s.highlightSteps) {
     view.eye = seenIn(view.frame, toEye);
+    Vec3 rest{1};
+    for (const Cover& each : s.covers) cover(each, rest);
     if (s.hair) {
-        addHair(s);
+        addHair(s, rest);
         return;
     }
     const float alpha = alphaOf(s.facets.roughness), cosine = view.eye.z;
     const bool reflects = s.ior > 1 && maximum(s.specular) > 0;
     const float grazing = reflects || s.metal > 0 ? grazingShare(cosine, alpha) : 0;
-    Vec3 rest{1};
-    for (const Cover& each : s.covers) cover(each, rest);
     if (s.coat > 0) {
         const std::uint8_t own = addView(s.coatFacets);
         const float coatAlpha = alphaOf(s.coatFacets.roughness), f0 = normalReflectance(s.coatIor);
@@ -216,11 +216,11 @@ void Bsdf::addGlass(const Surface& s, Vec3 share, float alpha) {
     addGlossy(layer, s.facets, alpha);
 }
 
-void Bsdf::addHair(const Surface& s) {
+void Bsdf::addHair(const Surface& s, Vec3 rest) {
     const std::array<Vec3, HairLobe::kOrders> shares = hairShares(s.diffuse, s.specular, s.ior, view.eye.z);
     for (std::uint8_t order = 0; order < HairLobe::kOrders; ++order) {
-        Layer layer{
-            order ? Lobe::diffuse : Lobe::reflection, shares[order], {}, {}, shares[order], 0, Layer::hair, order};
+        const Vec3 share = rest * shares[order];
+        Layer layer{order ? Lobe::diffuse : Lobe::reflection, share, {}, {}, share, 0, Layer::hair, order};
         layer.alpha = {s.facets.roughness, s.matteRoughness};
         layer.facets = s.facets.stretch;
         add(layer);

@@ -104,7 +104,7 @@ private:
     }
     void addGlossy(const Layer& layer, const Facets& facets, float alpha);
     void addGlass(const Surface& surface, Vec3 share, float alpha);
-    void addHair(const Surface& surface);
+    void addHair(const Surface& surface, Vec3 rest);
     void cover(const Cover& cover, Vec3& rest);
     void shareOut(); // the samples among the layers
 
