@@ -15,7 +15,6 @@ constexpr Variant kImageTextureTypes[] = {
 };
 // What several of them say.
 constexpr Text kPower = "Makes the image brighter or darker: 1 leaves it as it is.";
-constexpr Text kGamma = "How dark the middle tones are: 2.2 for pictures as screens show them, 1 for data such as bumps and roughness.";
 constexpr Text kLegacyGamma = "How dark the middle tones are, in the colour space \"Linear sRGB + legacy gamma\" alone: 2.2 for pictures as screens show them, 1 for data.";
 constexpr Text kFirstFrame = "The number of the first file, when the image is one of a sequence.";
 constexpr Text kLastFrame = "The number of the last file. 0: it is a single image.";
@@ -167,7 +166,8 @@ constexpr auto kInstanceColor = rows({
     {.kind = value, .label = "Gamma", .value = 1102, .init = 1.0, .missing = 2.2,
      .pin = Pin::gamma,
      .range = {0.1, 8, 0.01}, .box = 2,
-     .help = kGamma},
+     .help = "How dark the middle tones of the image are: 2.2 for pictures as screens show them, 1 for data. The colours "
+             "of an object stay as they are."},
     {.kind = value, .label = "Invert", .value = 1104, .init = false, .pin = Pin::invert, .box = 3},
     {.kind = transform, .label = "Transform", .link = 1110, .when = sentFor(kNever), .element = 1125, .add = {1125}},
     {.kind = projection, .label = "Projection", .link = 1111, .when = sentFor(kNever), .element = 1124, .add = {1124}},

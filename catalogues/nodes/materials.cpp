@@ -303,7 +303,8 @@ constexpr auto kHairMaterial = rows({
     {.kind = value, .label = "Random. intensity", .hostLabel = "Intensity", .value = 2623, .init = 0.0,
      .pin = Pin::randomnessIntensity,
      .range = {0, 1, 0.001, 0, 1}, .box = 9,
-     .help = "How much of the random tone is mixed into each hair: a little makes hair look natural."},
+     .help = "How much of the random tone is mixed into each hair: a little makes hair look natural. It needs a "
+             "frequency above 0."},
     {.kind = group, .element = 2656, .columns = kByLink, .open = true, .group = 2653},
     {.kind = colorPair, .label = "Rand.albedo", .hostLabel = "Albedo", .value = 2624, .link = 2625, .init = kBlack,
      .pin = Pin::randomnessAlbedo, .flags = anyNode,

@@ -22,6 +22,7 @@ constexpr Variant kTypes[] = {
 };
 constexpr Mapping kSpaceTypes[] = {{0, 1}, {1, 3}, {2, 4}};
 constexpr Choice kSpaces[] = {{0, "World"}, {1, "Object"}, {2, "Normal"}};
+constexpr Text kScriptFile = "The script stands in a file. \"Compile\" reads it again after it was edited there.";
 constexpr Choice kTransforms[] = {{0, "2D"}, {1, "Rotation"}, {2, "Scale"}, {3, "3D"}, {4, "Transform value"}};
 
 constexpr Values kPlaced{box, cylindrical, perspective, spherical, xyzToUvw};
@@ -105,7 +106,8 @@ constexpr auto kTextureProjection = rows({
     {.kind = group, .label = "Script", .when = {oslProjection}, .element = scriptGroup, .open = true},
     {.kind = button, .label = "Edit code", .add = {editCode}},
     {.kind = button, .label = "Compile", .add = {projectionNode::compile}},
-    {.kind = stored, .label = "Use a file", .value = 1899, .missing = false},
+    {.kind = stored, .label = "Use a file", .value = 1899, .missing = false,
+     .help = kScriptFile},
     {.kind = stored, .label = "File", .value = 1907, .missing = Val::emptyFile()},
     {.kind = stored, .label = "Compile when sent", .value = 1905, .missing = true},
     {.kind = stored, .label = "Messages", .value = 1903, .missing = ""},
@@ -121,8 +123,10 @@ constexpr auto kOslTexture = rows({
     {.kind = group, .label = "Code", .element = oslTexture::codeGroup, .open = true},
     {.kind = stored, .label = "Code", .value = 1901, .init = ""},
     {.kind = button, .label = "GLSL to OSL", .add = {oslTexture::convertGlsl},
-     .help = "Makes a script of code whose function \"vec3 color(vec3 p)\" gives the colour of a point."},
-    {.kind = stored, .label = "Use a file", .value = 1899, .init = false, .group = kNoGroup},
+     .help = "Makes a script of code whose function \"vec3 color(vec3 p)\" gives the colour of a point. Write p.xz and its "
+             "like out before: vec2(p.x, p.z)."},
+    {.kind = stored, .label = "Use a file", .value = 1899, .init = false, .group = kNoGroup,
+     .help = kScriptFile},
     {.kind = stored, .label = "File", .value = 1907, .init = Val::emptyFile(), .group = kNoGroup},
     {.kind = button, .label = "Edit code", .add = {oslTexture::editCode}, .group = kNoGroup},
     {.kind = button, .label = "Compile", .add = {oslTexture::compile}, .group = kNoGroup},

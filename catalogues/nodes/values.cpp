@@ -48,7 +48,9 @@ constexpr Variant kAttributeTexTypes[] = {
 constexpr auto kAttributeTex = rows({
     {.kind = selector, .label = "Type", .value = 2001, .init = 1, .missing = 0, .choices = kAttributeTypes},
     {.kind = value, .label = "Attribute name", .value = 2002, .init = "colorAttrib1", .missing = "",
-     .pin = Pin::attributeName},
+     .pin = Pin::attributeName,
+     .help = "The name of the vertex map or vertex colour tag on the object. Without such a tag the texture is black. "
+             "Each object has room for four maps and two colours."},
 });
 
 constexpr auto kInstanceRange = rows({

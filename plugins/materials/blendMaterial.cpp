@@ -19,6 +19,10 @@ namespace {
 
 namespace param = nodes::blendMaterial;
 
+constexpr const char* kMaskHelp =
+    "How much of the material shows over those before it: 0 hides it, a grey texture paints it. The first has nothing "
+    "below, and always shows.";
+
 String numbered(const char* name, Int32 number) {
     return name + numberText(number);
 }
@@ -56,6 +60,8 @@ protected:
         DynamicGui gui(description, singleId);
         const Int32 count = std::clamp(getPrmInt(node, param::count, kUnwrittenCount), 0, Int32(param::most));
         for (Int32 i = 0; i < count; ++i) kLayered ? addLayer(gui, node, i) : addMaterial(gui, node, i);
+        for (Int32 i = 0; !kLayered && i < count; ++i)
+            setDescHelp(description, param::firstMask + 2 * i + 1, kMaskHelp);
         if (kLayered)
             for (const Int32 id : {param::displacementOn, param::displacementGroup})
                 hideDescElement(description, singleId, id, true);
