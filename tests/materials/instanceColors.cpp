@@ -129,6 +129,23 @@ TEST_F(InstanceColors, OfClonersStandInTheirOrder) {
 }
 
 // Also where nothing colours the clones.
+// The colours of a palette stand in a square, whatever the number of clones is.
+TEST_F(InstanceColors, OfAPaletteReachBeyondTheHundredthClone) {
+    constexpr Int32 kBefore = 100;
+    cloner->SetParameter(clonerParam::count, kBefore + 3);
+    cloner->SetRelPos({-100 - 100.0 * kBefore, 0, 400});
+    PolygonObject* palette = PolygonObject::Alloc(kBefore + 3, 0);
+    add(palette, nullptr, "palette");
+    VertexColorTag* tag = VertexColorTag::Alloc(kBefore + 3);
+    palette->InsertTag(tag);
+    for (Int32 i = 0; i < kBefore; ++i) tag->Set(i, {1, 1, 1, 1});
+    tag->Set(kBefore, {1, 0, 0, 1});
+    tag->Set(kBefore + 1, {0, 1, 0, 1});
+    tag->Set(kBefore + 2, {0, 0, 1, 1});
+    takeFrom(tag);
+    EXPECT_EQ(colors(false), "rgb");
+}
+
 TEST_F(InstanceColors, OfPlainClonersDifferToo) {
     BaseMaterial* material = static_cast<TextureTag*>(cloner->GetDown()->GetTag(tagType::texture))->GetMaterial();
     const auto show = [&](Int32 type) { return addShaderToLink(material, nodes::universalMaterial::albedoLink, type); };

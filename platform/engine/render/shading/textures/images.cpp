@@ -93,7 +93,7 @@ Texture imageTiles(Compiler& c, Node node) {
 }
 
 // One pixel for each instance, by its id. Clones that were merged into one mesh name their place in an image that is
-// 100 pixels wide; in other images only the first hundred find theirs.
+// 100 pixels wide; in other images only the first hundred of them find theirs.
 Texture instanceColor(Compiler& c, Node node) {
     constexpr int kMergedWidth = 100;
     const auto pixels = pixelsOf(c, node);
@@ -102,8 +102,11 @@ Texture instanceColor(Compiler& c, Node node) {
         const int width = pixels->width(), height = pixels->height();
         int i = p.instanceId;
         if (p.cloneUv.x > 0) {
-            const int row = width == kMergedWidth ? int(p.cloneUv.y * float(height)) : 0;
-            i = row * kMergedWidth + int(p.cloneUv.x * kMergedWidth);
+            const int column = int(p.cloneUv.x * kMergedWidth);
+            if (width == kMergedWidth)
+                i = int(p.cloneUv.y * float(height)) * kMergedWidth + column;
+            else if (i % kMergedWidth != column) // it is not the clone's own
+                i = column;
         }
         i = std::clamp(i, 0, width * height - 1);
         return pixels->pixel(i % width, i / width);
