@@ -4,6 +4,7 @@
 #include "core/flags.h"
 #include "core/nodes/changes.h"
 #include "materials/matManager.h"
+#include "materials/moGraphCache.h"
 #include "res/description/LumoraObjectTag.h"
 #include "scene/geometry/geometryNodes.h"
 #include "scene/geometry/meshCollector.h"
@@ -16,7 +17,7 @@
 #include <map>
 #include <unordered_map>
 
-using Lumora::ApiNode, Lumora::NodeType, Lumora::Pin;
+using Lumora::ApiNode, Lumora::Attribute, Lumora::NodeType, Lumora::Pin;
 
 namespace {
 
@@ -76,7 +77,12 @@ private:
         constexpr Pin kPins[] = {Pin::coordinateSpace, Pin::coordinateSystem, Pin::orientation, Pin::includeObjectMode};
         const auto isFilled = [&](Pin pin) { return node.hasPin(pin) && node.connectedNode(pin); };
         return isFilled(Pin::emission) || isFilled(Pin::displacement) || std::ranges::count(kTypes, node.type()) ||
-               std::ranges::any_of(kPins, [&](Pin pin) { return node.hasPin(pin); });
+               asksForHighNumbers(node) || std::ranges::any_of(kPins, [&](Pin pin) { return node.hasPin(pin); });
+    }
+    // Beyond the first hundred, the clones in one mesh find their colours only in the image that is made for them.
+    static Bool asksForHighNumbers(const ApiNode& node) {
+        return node.type() == NodeType::instanceColor && moGraphCache->totalClones > MoGraphCache::kImageWidth &&
+               node.getInt2(Attribute::pixelSize).x != MoGraphCache::kImageWidth;
     }
     Bool depends(const ApiNode* node) {
         if (!node) return false;
@@ -149,7 +155,7 @@ ApiNode* buildMergedGroup(MeshCollector& collector, std::vector<ObjectSettings> 
 
     ApiNode* group = createNodeWithValues(NodeType::geometryGroup);
     if (!group) return nodes.front();
-    group->set(Lumora::Attribute::inputCount, Int32(nodes.size()), true);
+    group->set(Attribute::inputCount, Int32(nodes.size()), true);
     for (std::size_t i = 0; i < nodes.size(); ++i) group->connectToIx(Int32(i), nodes[i]);
     return group;
 }

@@ -107,7 +107,7 @@ TEST_F(InstanceColors, OfClonersStandInTheirOrder) {
     const auto expectOrder = [&](const char* name) {
         SCOPED_TRACE(name);
         EXPECT_EQ(colors(true), "rgb");
-        EXPECT_EQ(colors(false), "rgb");
+        for (const Bool merged : {false, true}) EXPECT_EQ(colors(merged), "rgb") << merged;
     };
     expectOrder("module");
 
@@ -128,7 +128,6 @@ TEST_F(InstanceColors, OfClonersStandInTheirOrder) {
     expectOrder("host");
 }
 
-// Also where nothing colours the clones.
 // The colours of a palette stand in a square, whatever the number of clones is.
 TEST_F(InstanceColors, OfAPaletteReachBeyondTheHundredthClone) {
     constexpr Int32 kBefore = 100;
@@ -143,9 +142,10 @@ TEST_F(InstanceColors, OfAPaletteReachBeyondTheHundredthClone) {
     tag->Set(kBefore + 1, {0, 1, 0, 1});
     tag->Set(kBefore + 2, {0, 0, 1, 1});
     takeFrom(tag);
-    EXPECT_EQ(colors(false), "rgb");
+    for (const Bool merged : {false, true}) EXPECT_EQ(colors(merged), "rgb") << merged;
 }
 
+// Also where nothing colours the clones.
 TEST_F(InstanceColors, OfPlainClonersDifferToo) {
     BaseMaterial* material = static_cast<TextureTag*>(cloner->GetDown()->GetTag(tagType::texture))->GetMaterial();
     const auto show = [&](Int32 type) { return addShaderToLink(material, nodes::universalMaterial::albedoLink, type); };
