@@ -130,7 +130,7 @@ constexpr auto kInstanceColor = rows({
 
     {.kind = group, .label = "Image", .element = 1133, .open = true},
     {.kind = stored, .label = "File", .value = 1108, .init = Val::emptyFile(),
-     .help = "An image with one pixel for each copy."},
+     .help = "An image with one pixel for each copy, row by row from its lower left corner."},
     {.kind = special, .value = 1100, .init = "", .pin = Attribute::fileName},
     {.kind = special, .value = 1004, .init = false, .pin = Attribute::reload},
     {.kind = stored, .label = "Type", .value = 1105, .init = 0, .choices = kImageTypes},
