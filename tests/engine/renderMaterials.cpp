@@ -135,6 +135,20 @@ TEST(Materials, CartoonsAreLitInSteps) {
     EXPECT_LT(beyond, front / 20);
 }
 
+// Only lamps make highlights on a cartoon: neither the sky nor things around it show.
+TEST(Materials, CartoonsMirrorNothingButLamps) {
+    const auto brightness = [](float sky, const NodeRef& behindEye) {
+        Scene scene;
+        scene.surroundings = Vec3{sky};
+        scene.objects = {wall(4, 4, Node(NodeType::toonMaterial).set(Pin::diffuse, Node::color(Vec3{0}))),
+                         placed(ball(3, behindEye), at({0, 0, 12}))};
+        return mean(*scene.picture()).x;
+    };
+    const NodeRef white = matte(Vec3{0.9F});
+    EXPECT_LT(brightness(1, white), 0.001F);
+    EXPECT_GT(brightness(0, glowing(10)), 0.01F);
+}
+
 TEST(Materials, ColoredClayKeepsTheColorOfEachKind) {
     const auto metal = Node(NodeType::metallicMaterial).set(Pin::specular, Node::color(kBlue));
     const std::pair<NodeRef, Vec3> cases[] = {

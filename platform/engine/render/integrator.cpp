@@ -149,6 +149,7 @@ struct Integrator::Path {
     Vec3 throughFog{1};         // what the fog before the first surface lets through, for the denoiser
     bool clearSoFar = true;     // it went only through glass that leaves the alpha to what lies behind
     bool sharpCaustics = false; // the last surface lets them be
+    bool onlyLamps = false;     // of a cartoon's highlight, which shows nothing else
 
     const ObjectLayer* from = nullptr; // of the surface that sent the ray
 
@@ -340,6 +341,7 @@ void Integrator::follow(Path& path, int x, int y) const {
         }
         if (path.clearSoFar) path.clear = 0;
         addEmission(path, i);
+        if (path.onlyLamps) break;
 
         i.point.belowSkin = path.inside && path.inside->walks;
         Surface surface = i.material->surface(i.point);
@@ -417,7 +419,7 @@ void Integrator::addSurroundings(Path& path) const {
                     : path.last == Lobe::reflection ? visible->toReflections
                                                     : path.last == Lobe::refraction && visible->toRefractions);
     if (const Environment* environment = other ? visible : world.environment.get();
-        environment && shines(kAmbientGroup) && path.takes(kAmbientGroup)) {
+        environment && !path.onlyLamps && shines(kAmbientGroup) && path.takes(kAmbientGroup)) {
         route.group = kAmbientGroup;
         const bool open = kernel.ambient && (path.last == Lobe::diffuse || path.last == Lobe::transmission);
         give((open ? *kernel.ambient : *environment).radiance(direction) *
@@ -545,7 +547,8 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, in
     path.asked = path.first() && showsMeanLight ? &world.lightChoice : &guide.at(i.point.position, i.facing());
     const auto [choice, x, y, spare] = path.sampler.next4();
     const float pick = (float(part) + choice) * share;
-    const LightSample light = sampleLight(world, *path.asked, i.point.position, path.ray.time, pick, {x, y});
+    LightSample light = sampleLight(world, *path.asked, i.point.position, path.ray.time, pick, {x, y});
+    if (i.material->toon && light.surroundings && light.group == kAmbientGroup) light.toSpecular = false;
     if (path.notes && light.light >= 0) path.notes->push_back({i.point.position, i.facing(), light.light});
     if (!(light.pdf > 0) || maximum(light.radiance) <= 0 || !shines(light.group) || !i.look->layer.takes(light.group))
         return;
@@ -759,6 +762,7 @@ bool Integrator::bounce(Path& path, const Interaction& i, const Bsdf& bsdf) cons
         if (path.route.bounces == 1) path.entered = path.inside;
     }
     path.sharpCaustics = i.material->sharpCaustics;
+    path.onlyLamps = i.material->toon && next.lobe == Lobe::reflection;
     path.clearSoFar = path.clearSoFar && i.material->affectsAlpha && next.lobe == Lobe::refraction;
     if (next.lobe == Lobe::refraction && i.material->isPane(i.point)) {
         if (path.last == Lobe::none) path.last = next.lobe;

@@ -156,7 +156,7 @@ Bsdf::Bsdf(const Surface& s, const Vec3& toEye, const Vec3& geometricNormal, con
         const float f0 = normalReflectance(s.ior), reflected = lerp(f0, 1, grazing);
         const Vec3 share = rest * s.specular;
         addGlossy({Lobe::reflection, share, Vec3{f0}, Vec3{1}, share * reflected}, s.facets, alpha);
-        rest *= 1 - reflected * maximum(s.specular);
+        if (!s.toon) rest *= 1 - reflected * maximum(s.specular);
     }
     add({.lobe = Lobe::diffuse, .weight = rest * s.diffuse, .albedo = rest * s.diffuse, .roughness = s.matteRoughness});
     if (maximum(s.transmitted) > 0) add({Lobe::transmission, rest * s.transmitted, {}, {}, rest * s.transmitted});

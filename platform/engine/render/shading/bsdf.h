@@ -55,6 +55,7 @@ struct Surface {
     bool thin = false; // glass without inside: light goes straight on
     bool hair = false; // a strand along the facets' tangent: their stretch is the tilt of its scales, the roughness of
                        // what is matte that around the strand
+    bool toon = false; // highlights lie on its tone, and take nothing from it
     const Steps *steps = nullptr, *highlightSteps = nullptr; // the second by the share of the highlight's brightness
 };
 

@@ -182,6 +182,7 @@ Surface Material::surface(const Point& p) const {
     s.ior = ior(p).x;
     s.thin = thin;
     if (toon) {
+        s.toon = true;
         s.steps = steps ? &steps : nullptr;
         s.highlightSteps = highlightSteps ? &highlightSteps : nullptr;
         if (litFromEye) {
