@@ -258,6 +258,14 @@ TEST(Instances, KeepTheirNumbersWithinOthers) {
     const NodeRef mesh = wall(0.5F, 0.5F, material(NodeType::diffuseMaterial, Vec3{0.5F}));
     EXPECT_EQ(numbersOf(copies(copies(mesh, {5, 6}), {1, 2})), (std::vector{5, 6, 5, 6}));
     EXPECT_EQ(numbersOf(copies(copies(mesh, {5}), {1, 2})), (std::vector{1, 2}));
+    const auto together = [](std::initializer_list<NodeRef> objects) {
+        Node group(NodeType::geometryGroup);
+        for (const NodeRef& object : objects) group.add(object);
+        return NodeRef(group);
+    };
+    const NodeRef five = copies(mesh, {5}), six = copies(mesh, {6});
+    EXPECT_EQ(numbersOf(copies(together({five, six}), {1, 2})), (std::vector{5, 6, 5, 6}));
+    EXPECT_EQ(numbersOf(copies(together({five, five, mesh}), {1, 2})), (std::vector{1, 1, 1, 2, 2, 2}));
 }
 
 TEST(Scenes, BuildAgainOnlyWhatChanged) {

@@ -201,6 +201,7 @@ private:
     struct Leaf {
         enum Kind : std::uint8_t { surface, lamp, volume } kind = surface;
         bool isCopy = false;     // one of several: whatever carries them all, their numbers stay
+        bool isNumbered = false; // its id was given to it
         std::uint32_t index = 0; // of the look, lamp or volume
         std::int32_t id = 0;
         Affine open;   // when the shutter opens
@@ -213,6 +214,7 @@ private:
     void forgetLooks();
     void shareMemory(const NodeState* geometry);
     void collect(const NodeState* node, const ObjectLayer& layer, Leaves& leaves, int depth);
+    static void findCopies(Leaves& leaves);
     void scatter(const NodeState& node, const ObjectLayer& layer, Leaves& leaves, int depth);
     void move(Leaf& leaf, std::span<const Affine> carrier) const;
     void addLook(const NodeState& node, const ObjectLayer& layer, Leaves& leaves);

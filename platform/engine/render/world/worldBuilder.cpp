@@ -254,6 +254,14 @@ void WorldBuilder::collect(const NodeState* node, const ObjectLayer& layer, Leav
     }
 }
 
+// Clones may be placed one by one: then their numbers tell that they are copies.
+void WorldBuilder::findCopies(Leaves& leaves) {
+    const auto first = std::ranges::find_if(leaves, &Leaf::isNumbered);
+    const auto isOther = [&](const Leaf& leaf) { return leaf.isNumbered && leaf.id != first->id; };
+    if (std::none_of(first, leaves.end(), isOther)) return;
+    for (Leaf& leaf : leaves) leaf.isCopy |= leaf.isNumbered;
+}
+
 void WorldBuilder::scatter(const NodeState& node, const ObjectLayer& layer, Leaves& leaves, int depth) {
     Leaves inner;
     collect(node.input(Pin::geometry), layer, inner, depth + 1);
@@ -267,6 +275,7 @@ void WorldBuilder::scatter(const NodeState& node, const ObjectLayer& layer, Leav
     const std::span<const float> times = data->times;
     const std::size_t count = matrices.size() / 12 / std::max<std::size_t>(1, times.size());
     checkCount(leaves.size() + count * inner.size());
+    findCopies(inner);
     if (const std::size_t size = leaves.size() + count * inner.size(); size > leaves.capacity())
         leaves.reserve(std::max(size, 2 * leaves.capacity())); // there may be as many placements as leaves
     const std::size_t moments = countMoments(times, frame.shutterOpen, frame.shutterClose);
@@ -284,7 +293,10 @@ void WorldBuilder::scatter(const NodeState& node, const ObjectLayer& layer, Leav
         for (Leaf leaf : inner) {
             if (moves || leaf.moves()) move(leaf, moves ? std::span<const Affine>(places) : std::span(places).first(1));
             leaf.open = places[0] * leaf.open;
-            if (!leaf.isCopy && (i < ids.size() || count > 1)) leaf.id = i < ids.size() ? ids[i] : std::int32_t(i);
+            if (!leaf.isCopy && (i < ids.size() || count > 1)) {
+                leaf.id = i < ids.size() ? ids[i] : std::int32_t(i);
+                leaf.isNumbered = true;
+            }
             leaf.isCopy |= count > 1;
             leaves.push_back(leaf);
         }
