@@ -149,6 +149,26 @@ TEST(Materials, CartoonsMirrorNothingButLamps) {
     EXPECT_GT(brightness(0, glowing(10)), 0.01F);
 }
 
+// What moves is not all line.
+TEST(Materials, OutlinesOfCartoonsMoveWithThem) {
+    const auto brightness = [](float way) {
+        Scene scene;
+        scene.fieldOfView = 60;
+        scene.surroundings = Vec3{0.5F};
+        scene.kernel.set(Pin::alphaChannel, 1.F).set(Pin::keepEnvironment, 0.F);
+        std::vector<float> path = at({0, 0, 0});
+        std::ranges::copy(at({0, way, 0}), std::back_inserter(path));
+        scene.objects = {
+            placed(ball(1, Node(NodeType::toonMaterial).set(Pin::diffuse, Node::color(Vec3{0.8F}))), path, {0, 1})};
+        scene.more = {{Pin::animationSettings,
+                       Node(NodeType::animationSettings).set(Pin::shutterAlignment, 3.F).set(Pin::shutterTime, 25.F)}};
+        return mean(*scene.picture()).x;
+    };
+    const float still = brightness(0);
+    EXPECT_GT(still, 0.01F);
+    EXPECT_NEAR(brightness(1), still, 0.1F * still);
+}
+
 TEST(Materials, ColoredClayKeepsTheColorOfEachKind) {
     const auto metal = Node(NodeType::metallicMaterial).set(Pin::specular, Node::color(kBlue));
     const std::pair<NodeRef, Vec3> cases[] = {

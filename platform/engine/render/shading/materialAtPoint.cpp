@@ -123,7 +123,7 @@ static bool isOutline(const Point& p, float width) {
     const Frame eye(p.direction);
     const float aside = kWidth * width * p.seenWidth, near = kNear * aside;
     for (const Vec3 way : {eye.x, -eye.x, eye.y, -eye.y}) {
-        const Ray ray{p.position + way * aside - p.direction * near, p.direction, 0, 2 * near};
+        const Ray ray{p.position + way * aside - p.direction * near, p.direction, 0, 2 * near, p.time};
         RTCRayHit hit;
         if (!p.world->intersect(ray, kToCamera, hit)) return true;
         if (hit.hit.instID[0] != p.instance && hit.ray.tfar > near) return true;
