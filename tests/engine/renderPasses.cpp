@@ -777,7 +777,8 @@ TEST(Passes, CustomOnesShowWhatTheArtistPutsThere) {
         scene.fieldOfView = 5;
         scene.passes.add(Node(NodeType::customAov).set(Pin::subIndex, 3.F));
         scene.objects = {wall(9, 9, look)};
-        const Vec3 seen = mean(*scene.picture(renderPass::customAov1 + 3));
+        scene.imager.set(Pin::exposure, 0.5F); // which says nothing about masks
+        const Vec3 seen = mean(*scene.render()->picture(renderPass::customAov1 + 3, Encoding::mapped));
         for (int c = 0; c < 3; ++c) EXPECT_NEAR(seen[c], color[c], 0.001) << c;
     }
 }

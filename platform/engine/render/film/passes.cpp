@@ -258,6 +258,10 @@ float Pass::shownZero() const {
     return id == renderPass::motionVector ? 0.5F : 0;
 }
 
+bool Pass::isMask() const {
+    return kind == Kind::matte || within(id, renderPass::customAov1, 20);
+}
+
 // Of an AOV or the kernel; pins that it lacks count as they usually do.
 static void readOptions(SharedNode n, Pass& pass) {
     if (const auto most = maximumOf(pass.id)) pass.scale = std::max(1e-6F, number(n, *most));

@@ -62,6 +62,7 @@ struct Pass {
     bool hidden = false; // only kept for other passes
     bool collects() const { return kind != Kind::denoised && kind != Kind::output && kind != Kind::effects; }
     bool isInfo() const { return kind == Kind::info; }
+    bool isMask() const; // the same in any exposure
     // A screen shows value / range + zero: distances as shares of the greatest, and no movement as grey.
     float shownRange() const;
     float shownZero() const;
