@@ -302,35 +302,43 @@ TEST_F(PassFilesThreadsTest, IdsKeepAllTheirBitsAndNames) {
 
 // Laid over each other, the samples of a pixel are what the pass shows there without depth, also of the sky.
 TEST_F(PassFilesThreadsTest, DeepImagesHoldThePassesWhole) {
-    constexpr Int32 kDeepImage = 3185, kSurroundings = 3190;
+    constexpr Int32 kDeepImage = 3185, kDeepRenderPasses = 3186, kSurroundings = 3190;
     BaseContainer& settings = *document->GetDataInstance()->GetContainerInstance(documentParam::renderSettings);
     settings.SetVector(kSurroundings, Vector(1));
     BaseObject* wall = document->SearchObject("Wall");
     BaseObject::Free(wall);
     useFrames(0, 0);
-    std::array<OIIO::ImageBuf, 2> files;
-    for (const bool deep : {false, true}) {
-        const std::string path = home.path + (deep ? "/passes/deep" : "/passes/flat");
-        settings.SetBool(kDeepImage, deep);
-        options().SetFilename(videoPostParam::passFile, Filename(path));
-        ASSERT_EQ(render(), renderResult::ok) << viewerStatus().text.ToUtf8();
-        OIIO::ImageBuf file(path + "0000.exr");
-        ASSERT_TRUE(file.read(0, 0, true)) << file.geterror();
-        ASSERT_EQ(file.deep(), deep);
-        files[deep] = deep ? OIIO::ImageBufAlgo::flatten(file) : file;
-    }
-    for (const std::string channel : {"Environment.R", "Diffuse.R", "Reflection.R", "Refraction.R"}) {
-        SCOPED_TRACE(channel);
-        const int flat = files[0].spec().channelindex(channel), deep = files[1].spec().channelindex(channel);
-        ASSERT_TRUE(flat >= 0 && deep >= 0);
-        float most = 0;
-        for (Int32 y = 0; y < kHeight; ++y)
-            for (Int32 x = 0; x < kWidth; ++x) {
-                const float value = files[0].getchannel(x, y, 0, flat);
-                most = std::max(most, value);
-                ASSERT_NEAR(files[1].getchannel(x, y, 0, deep), value, 1e-4) << x << ", " << y;
-            }
-        EXPECT_GT(most, 0.1F);
+    const auto pathOf = [&](const std::string& name) { return home.path + "/passes/" + name; };
+    const auto renderFile = [&](const std::string& name, Bool isDeep) {
+        EXPECT_EQ(render(), renderResult::ok) << viewerStatus().text.ToUtf8();
+        OIIO::ImageBuf file(pathOf(name) + "0000.exr");
+        EXPECT_TRUE(file.read(0, 0, true)) << file.geterror();
+        EXPECT_EQ(file.deep(), isDeep);
+        return isDeep ? OIIO::ImageBufAlgo::flatten(file) : file;
+    };
+    options().SetFilename(videoPostParam::passFile, Filename(pathOf("flat")));
+    const OIIO::ImageBuf flat = renderFile("flat", false);
+    settings.SetBool(kDeepImage, true);
+    options().SetFilename(videoPostParam::passFile, Filename(pathOf("deep")));
+    options().SetBool(videoPostParam::saveDeepImage, true);
+    options().SetFilename(videoPostParam::deepFile, Filename(pathOf("image")));
+    EXPECT_EQ(renderFile("image", true).spec().nchannels, 6); // the beauty alone
+    settings.SetBool(kDeepRenderPasses, true);
+    for (const std::string name : {"deep", "image"}) {
+        const OIIO::ImageBuf deep = renderFile(name, true);
+        for (const std::string channel : {"Environment.R", "Diffuse.R", "Reflection.R", "Refraction.R"}) {
+            SCOPED_TRACE(name + ", " + channel);
+            const int inFlat = flat.spec().channelindex(channel), inDeep = deep.spec().channelindex(channel);
+            ASSERT_TRUE(inFlat >= 0 && inDeep >= 0);
+            float most = 0;
+            for (Int32 y = 0; y < kHeight; ++y)
+                for (Int32 x = 0; x < kWidth; ++x) {
+                    const float value = flat.getchannel(x, y, 0, inFlat);
+                    most = std::max(most, value);
+                    ASSERT_NEAR(deep.getchannel(x, y, 0, inDeep), value, 1e-4) << x << ", " << y;
+                }
+            EXPECT_GT(most, 0.1F);
+        }
     }
 }
 

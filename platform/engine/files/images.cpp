@@ -98,6 +98,8 @@ bool saveDeep(const char* path, const RenderPassExport* passes, std::uint32_t co
     std::vector<RenderPassExport> others;
     for (const RenderPassExport& pass : std::span(passes, passes ? count : 0))
         if (pass.passId != renderPass::beauty) others.push_back(pass);
+    if (!passes)
+        for (const int pass : deep->passes) others.push_back({pass, nullptr});
     Layers layers(others.data(), std::uint32_t(others.size()),
                   PictureForm(bufferType::floats, colorSpace, premultipliedAlpha::linearized));
     if (!layers.pictures.empty() && (int(layers.width()) != deep->width || int(layers.height()) != deep->height))

@@ -49,6 +49,7 @@ Kernel::Kernel(const NodeState* node) {
     alphaChannel = flag(n, Pin::alphaChannel);
     keepEnvironment = flag(n, Pin::keepEnvironment);
     deepImage = flag(n, Pin::deepImage);
+    deepRenderPasses = flag(n, Pin::deepRenderPasses);
     alphaShadows = flag(n, Pin::alphaShadows);
     irradianceMode = flag(n, Pin::irradianceMode);
     staticNoise = flag(n, Pin::staticNoise);

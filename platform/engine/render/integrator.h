@@ -21,7 +21,7 @@ struct Kernel {
     float clamp = 1e6F, causticBlur = 0.02F;
     bool staticNoise = false;
     std::uint32_t noise = 0; // each number stands for another
-    bool alphaChannel = false, keepEnvironment = true, deepImage = false;
+    bool alphaChannel = false, keepEnvironment = true, deepImage = false, deepRenderPasses = false;
     std::optional<Pass> infoChannel; // that takes the place of the beauty
     float infoOpacity = 1;           // below 1: what is as opaque counts as all there, the rest as missing
     enum { spread, filtered, centered };

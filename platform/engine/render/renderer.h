@@ -37,6 +37,7 @@ struct DeepSample {
 struct DeepPicture {
     int width = 0, height = 0;
     std::vector<std::vector<DeepSample>> pixels;
+    std::vector<int> passes; // that its file holds besides the beauty
 };
 
 class Renderer {

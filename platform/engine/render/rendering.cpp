@@ -334,8 +334,12 @@ std::shared_ptr<Picture> Rendering::picture(int pass, Encoding encoding) const {
 std::shared_ptr<const DeepPicture> Rendering::deepPicture() const {
     if (!kernel.deepImage || !done() || empty()) return nullptr;
     const std::lock_guard lock(mutex);
-    if (!deep) deep = std::make_shared<const DeepPicture>(film.readDeep());
-    return deep;
+    if (deep) return deep;
+    auto made = std::make_shared<DeepPicture>(film.readDeep());
+    if (kernel.deepRenderPasses)
+        for (const Pass& pass : film.passes())
+            if (!pass.hidden && pass.id != renderPass::beauty) made->passes.push_back(pass.id);
+    return deep = std::move(made);
 }
 
 std::vector<ApiRenderEngine::PickIntersection> Rendering::pick(int x, int y, std::size_t room,
