@@ -462,6 +462,24 @@ TEST(MotionBlur, FollowsTheWayBetweenTheEnds) {
     EXPECT_NEAR(mean(*scene.picture()).x, 0.25, 0.02);
 }
 
+// Before a wall, from the left to the right.
+TEST(MotionBlur, LightComesFromWhereLampsAre) {
+    const std::vector<float> path{1, 0, 0, -2, 0, 0, -1, 0, 0, 1, 0, 1, 1, 0, 0, 2, 0, 0, -1, 0, 0, 1, 0, 1};
+    const NodeRef lamps[] = {Node(NodeType::omniLight), spot(8), ball(0.1F, glowing(20))};
+    for (const NodeRef& lamp : lamps) {
+        SCOPED_TRACE(int(lamp->type));
+        Scene scene;
+        scene.fieldOfView = 60;
+        scene.samples = 256;
+        scene.objects = {wall(8, 8, material(NodeType::diffuseMaterial, kWhite)), placed(lamp, path, {0, 1})};
+        scene.more = {{Pin::animationSettings,
+                       Node(NodeType::animationSettings).set(Pin::shutterAlignment, 3.F).set(Pin::shutterTime, 25.F)}};
+        const PictureRef picture = scene.picture();
+        EXPECT_GT(mean(*picture).x, 0.01F);
+        EXPECT_NEAR(center(*picture).x, 8, 0.2);
+    }
+}
+
 // A square that fills the view while it turns by 160 degrees. What went straight from corner to corner would shrink.
 TEST(MotionBlur, WhatTurnsKeepsItsSize) {
     constexpr float kAngle = 160 * kPi / 180;

@@ -4,6 +4,16 @@
 
 namespace Lumora::Render {
 
+LightPlace LightPlace::carriedBy(const Affine& carrier) const {
+    const auto turned = [&](const Vec3& axis) { return normalize(carrier.vector(axis)); };
+    return {carrier.point(position), turned(direction), turned(across), turned(up)};
+}
+
+LightPlace Light::placeAt(float time) const {
+    if (ways.empty()) return *this;
+    return carriedBy(Render::placeAt(ways, time));
+}
+
 void LightChoice::build(const std::vector<Light>& lights) {
     float far = 0, near = 0;
     for (const Light& light : lights) (light.distant() ? far : near) += light.power;
@@ -56,36 +66,36 @@ Point lampPoint(Vec3 position, Vec3 direction, Vec3 normal) {
 }
 
 // Where a spot's light crosses its cone: from -1 to 1 to the right and up.
-Vec2 placeInCone(const Light& light, Vec3 way) {
+Vec2 placeInCone(const Light& light, const LightPlace& place, Vec3 way) {
     const float half =
                     std::sqrt(std::max(1e-6F, 1 - light.cosOuter * light.cosOuter)) / std::max(1e-3F, light.cosOuter),
-                along = std::max(1e-3F, dot(way, light.direction));
-    return {dot(way, light.across) / along / half, dot(way, light.up) / along / half};
+                along = std::max(1e-3F, dot(way, place.direction));
+    return {dot(way, place.across) / along / half, dot(way, place.up) / along / half};
 }
 
 // Of an omni light its picture lies all around. Others throw it like a slide: a spot as wide as its cone, a distant
 // light a metre wide.
-Point lampPoint(const Light& light, Vec3 from, Vec3 toLight) {
+Point lampPoint(const Light& light, const LightPlace& place, Vec3 from, Vec3 toLight) {
     const bool distant = light.distant();
-    Point p = lampPoint(distant ? from : light.position, toLight, -toLight);
+    Point p = lampPoint(distant ? from : place.position, toLight, -toLight);
     if (light.kind == Light::Kind::spot) {
-        const Vec2 place = placeInCone(light, -toLight);
-        p.uvw = {(place.x + 1) / 2, (place.y + 1) / 2, 0};
+        const Vec2 slide = placeInCone(light, place, -toLight);
+        p.uvw = {(slide.x + 1) / 2, (slide.y + 1) / 2, 0};
         return p;
     }
     const Vec3 way = distant ? from : -toLight;
-    const float x = dot(way, light.across), y = dot(way, light.up), z = dot(way, cross(light.across, light.up));
+    const float x = dot(way, place.across), y = dot(way, place.up), z = dot(way, cross(place.across, place.up));
     p.uvw = distant ? Vec3{x + 0.5F, y + 0.5F, 0}
                     : Vec3{std::atan2(x, z) / (2 * kPi) + 0.5F, std::asin(std::clamp(y, -1.F, 1.F)) / kPi + 0.5F, 0};
     return p;
 }
 
 // The share of a spot's light that its cone and its doors let pass.
-float passed(const Light& light, Vec3 way) {
-    const float cone = smoothStep(light.cosOuter, light.cosInner, dot(light.direction, way));
+float passed(const Light& light, const LightPlace& place, Vec3 way) {
+    const float cone = smoothStep(light.cosOuter, light.cosInner, dot(place.direction, way));
     if (!light.doors || cone <= 0) return cone;
-    const Vec2 place = placeInCone(light, way);
-    const float sides[] = {place.x, -place.x, place.y, -place.y}, soft = std::max(1e-3F, light.doors->hardness) / 2;
+    const Vec2 at = placeInCone(light, place, way);
+    const float sides[] = {at.x, -at.x, at.y, -at.y}, soft = std::max(1e-3F, light.doors->hardness) / 2;
     float share = cone;
     for (int i = 0; i < 4; ++i)
         share *= 1 - smoothStep(light.doors->open[i] - soft, light.doors->open[i] + soft, sides[i]);
@@ -112,10 +122,11 @@ LightSample sampleLight(const World& world, const LightChoice& choice, const Vec
     switch (light.kind) {
     case Light::Kind::point:
     case Light::Kind::spot: {
-        Vec3 way = light.position - from;
+        const LightPlace place = light.placeAt(time);
+        Vec3 way = place.position - from;
         if (light.radius > 0) { // a round opening
             const Vec2 d = sampleDisk(u);
-            way += (light.across * d.x + light.up * d.y) * light.radius;
+            way += (place.across * d.x + place.up * d.y) * light.radius;
         }
         const float square = std::max(1e-8F, dot(way, way));
         s.distance = std::sqrt(square);
@@ -123,15 +134,15 @@ LightSample sampleLight(const World& world, const LightChoice& choice, const Vec
         s.pdf = probability;
         s.point = true;
         // A power of 1 shows white in front of a lamp at a distance of 1.
-        s.radiance = light.emission->radiance(lampPoint(light, from, s.direction), light.area) * (kPi / square);
-        if (light.kind == Light::Kind::spot) s.radiance *= passed(light, -s.direction);
+        s.radiance = light.emission->radiance(lampPoint(light, place, from, s.direction), light.area) * (kPi / square);
+        if (light.kind == Light::Kind::spot) s.radiance *= passed(light, place, -s.direction);
         break;
     }
     case Light::Kind::directional:
         s.direction = light.direction;
         s.pdf = probability;
         s.point = true;
-        s.radiance = light.emission->radiance(lampPoint(light, from, s.direction), 0) * kPi;
+        s.radiance = light.emission->radiance(lampPoint(light, light, from, s.direction), 0) * kPi;
         break;
     case Light::Kind::sun:
         s.direction = Frame(light.direction).toWorld(sampleCone(u, light.cosOuter));
@@ -145,11 +156,12 @@ LightSample sampleLight(const World& world, const LightChoice& choice, const Vec
         s.radiance = world.environment->radiance(s.direction);
         break;
     case Light::Kind::sphere: {
-        const float cosine = sphereCosine(from, light.position, light.radius);
-        s.direction = Frame(normalize(light.position - from)).toWorld(sampleCone(u, cosine));
+        const Vec3 middle = light.placeAt(time).position;
+        const float cosine = sphereCosine(from, middle, light.radius);
+        s.direction = Frame(normalize(middle - from)).toWorld(sampleCone(u, cosine));
         s.pdf = probability * conePdf(cosine);
-        s.distance = toSphere(from, s.direction, light.position, light.radius);
-        const Vec3 at = from + s.direction * s.distance, normal = (at - light.position) / light.radius;
+        s.distance = toSphere(from, s.direction, middle, light.radius);
+        const Vec3 at = from + s.direction * s.distance, normal = (at - middle) / light.radius;
         if (dot(normal, s.direction) < 0 || light.emission->doubleSided)
             s.radiance = light.emission->radiance(lampPoint(at, s.direction, normal), light.area);
         break;
@@ -209,7 +221,7 @@ float lightPdf(const World& world, const LightChoice& choice, int index, Vec3 fr
     const Light& light = world.lights[index];
     const float probability = choice.probability(index);
     if (light.kind == Light::Kind::sphere)
-        return probability * conePdf(sphereCosine(from, light.position, light.radius));
+        return probability * conePdf(sphereCosine(from, light.placeAt(hit.time).position, light.radius));
     const Vec3 way = hit.position - from;
     if (light.kind == Light::Kind::parallelogram) {
         const float shown = std::abs(dot(light.direction, hit.direction));

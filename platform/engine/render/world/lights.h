@@ -10,13 +10,19 @@ struct GlowingPart;
 
 enum LightGroup { kSunGroup = 0, kAmbientGroup = 1 }; // then the light passes 1 to 8, from 2
 
-struct Light {
-    enum class Kind { point, spot, directional, sun, sphere, parallelogram, mesh, environment };
-    Kind kind = Kind::point;
+struct LightPlace {
     Vec3 position, direction{0, 0, -1}; // directional and sun: towards the light; others: away from it
     // Edges of a parallelogram, from the corner at `position`; its direction is as long as its area. Else the axes of
     // a lamp without a surface, for its picture.
     Vec3 across{1, 0, 0}, up{0, 1, 0};
+
+    LightPlace carriedBy(const Affine& carrier) const; // of a lamp without a surface, or a sphere
+};
+
+struct Light : LightPlace {
+    enum class Kind { point, spot, directional, sun, sphere, parallelogram, mesh, environment };
+    Kind kind = Kind::point;
+    std::vector<Affine> ways; // what carries it while the shutter is open, when such a light moves
     float radius = 0;
     float cosOuter = -1, cosInner = -1; // of a spot's cone or the sun's disk
     struct Doors {                      // how far they are open, as shares of the cone: right, left, upper, lower
@@ -33,6 +39,7 @@ struct Light {
     int group = kAmbientGroup;
     float power = 0; // estimated
 
+    LightPlace placeAt(float time) const;
     bool distant() const { return kind == Kind::directional || kind == Kind::sun || kind == Kind::environment; }
 };
 

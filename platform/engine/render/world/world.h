@@ -225,6 +225,8 @@ private:
     std::shared_ptr<const Material> materialOf(const NodeState* node);
     ObjectLayer layerOf(const NodeState& node) const;
     void hideOtherLayers(ObjectLayer& layer) const;
+    std::vector<Affine> waysOf(const Leaf& leaf) const;
+    void carry(Light& light, const Leaf& leaf) const;
     void place(const Leaves& leaves);
     void addLight(const Leaf& leaf, Instance& instance);
     void addEnvironment(const NodeState& target);

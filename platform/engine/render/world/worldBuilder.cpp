@@ -625,6 +625,22 @@ static void thin(Volume& volume) {
     volume.most *= kMost / density;
 }
 
+// Of a volume or a light; none when it stands still.
+std::vector<Affine> WorldBuilder::waysOf(const Leaf& leaf) const {
+    if (!leaf.moves()) return {};
+    const std::span<const Affine> ways = world->placesOf(leaf.motion);
+    return {ways.begin(), ways.end()};
+}
+
+void WorldBuilder::carry(Light& light, const Leaf& leaf) const {
+    const bool distant = light.distant(); // its direction is that of the world
+    if (!distant) light.ways = waysOf(leaf);
+    if (!light.ways.empty()) return;
+    const Vec3 direction = light.direction;
+    static_cast<LightPlace&>(light) = light.carriedBy(leaf.open);
+    if (distant) light.direction = direction;
+}
+
 void WorldBuilder::place(const Leaves& leaves) {
     world->instances.reserve(std::size_t(
         std::count_if(leaves.begin(), leaves.end(), [](const Leaf& l) { return l.kind == Leaf::surface; })));
@@ -636,10 +652,7 @@ void WorldBuilder::place(const Leaves& leaves) {
         if (leaf.kind == Leaf::surface) ++*countOfLook[leaf.index];
         if (leaf.kind == Leaf::lamp) {
             Light light = lamps[leaf.index];
-            light.position = leaf.open.offset;
-            if (light.kind == Light::Kind::spot) light.direction = normalize(leaf.open.vector(light.direction));
-            light.across = normalize(leaf.open.vector(light.across));
-            light.up = normalize(leaf.open.vector(light.up));
+            carry(light, leaf);
             light.power = light.emission->estimate(1);
             world->lights.push_back(std::move(light));
         } else if (leaf.open.determinant() == 0) {
@@ -647,10 +660,7 @@ void WorldBuilder::place(const Leaves& leaves) {
         } else if (leaf.kind == Leaf::volume) {
             volumes.push_back(world->volumes[leaf.index]);
             volumes.back().toObject = leaf.open.inverse();
-            if (leaf.moves()) {
-                const std::span<const Affine> ways = world->placesOf(leaf.motion);
-                volumes.back().ways.assign(ways.begin(), ways.end());
-            }
+            volumes.back().ways = waysOf(leaf);
             thin(volumes.back());
         } else {
             Instance instance;
@@ -704,7 +714,7 @@ void WorldBuilder::addLight(const Leaf& leaf, Instance& instance) {
     light.group = kAmbientGroup + emission->lightPass;
     if (look.shape->isRound()) {
         light.kind = Light::Kind::sphere;
-        light.position = leaf.open.offset;
+        carry(light, leaf);
         light.radius = look.shape->bounds().high.x * scale;
         light.area = 4 * kPi * light.radius * light.radius / (emission->keepsPower ? 1 : scale * scale);
     } else {
