@@ -239,11 +239,12 @@ void Bsdf::addGlossy(const Layer& layer, const Facets& f, float alpha) {
         l.facets = facetShare(seenBy(l.view).eye, l.alpha);
     };
     widen(*main, 1);
-    if (f.tail <= 0) return;
-    constexpr float kFar = 4;
-    Layer* tail = add(layer);
-    widen(*tail, kFar);
-    for (const auto& [part, share] : {std::pair(main, 1 - f.tail), std::pair(tail, f.tail)}) {
+    if (f.halo == 0) return;
+    constexpr float kFar = 4, kNear = 0.5F;
+    const float aside = std::abs(f.halo);
+    Layer* other = add(layer);
+    widen(*other, f.halo > 0 ? kFar : kNear);
+    for (const auto& [part, share] : {std::pair(main, 1 - aside), std::pair(other, aside)}) {
         part->weight *= share;
         part->albedo *= share;
     }

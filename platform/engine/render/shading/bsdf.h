@@ -19,7 +19,7 @@ constexpr std::size_t kMostCovers = 4; // more do not show
 struct Facets {
     float roughness = 0;
     float stretch = 0;    // of the highlights: 1 along the tangent, -1 across
-    float tail = 0;       // share of the light that goes far beyond the highlight
+    float halo = 0;       // share of the light that goes far beyond the highlight; below 0: that keeps to its middle
     Vec3 normal, tangent; // of the layer alone; 0: those of the surface
 };
 

@@ -60,6 +60,15 @@ Relief relief(Compiler& c, SharedNode n, Pin bump, Pin normal) {
     return {c.on(n, bump), c.normalsOn(n, normal), n.input(bump) != nullptr, n.input(normal) != nullptr};
 }
 
+// Most models have a halo of their own, which a spread of 0.5 leaves as it is.
+float haloOf(SharedNode n) {
+    constexpr int kWithoutHalo = 7; // STD
+    constexpr float kMost = 0.7F;
+    if (!n.has(Pin::spread)) return 0;
+    const float spread = saturate(number(n, Pin::spread));
+    return kMost * (integer(n, Pin::brdfModel) == kWithoutHalo ? spread : 2 * spread - 1);
+}
+
 Finish finish(Compiler& c, SharedNode n) {
     return {c.on(n, Pin::roughness),
             c.on(n, Pin::anisotropy),
@@ -67,7 +76,7 @@ Finish finish(Compiler& c, SharedNode n) {
             c.on(n, Pin::filmWidth),
             std::max(1.F, number(n, Pin::filmIor)),
             integer(n, Pin::brdfModel),
-            saturate(number(n, Pin::spread)),
+            haloOf(n),
             {}};
 }
 

@@ -40,7 +40,7 @@ struct Finish {
     Texture filmWidth{0.F};                                 // micrometres
     float filmIor = 1.5F;
     int model = 0; // of the facets: see finishOf()
-    float spread = 0;
+    float halo = 0; // see Facets
     Relief relief;
 
     Facets facets(const Point& point) const;

@@ -67,13 +67,12 @@ bool Finish::even() const {
 static const struct {
     float width = 1, lost = 0;
 } kModels[] = {{}, {0.8F, 0.3F}, {1, 0.3F}, {0.65F, 0.4F}, {}, {}, {}, {0.9F, 0}}; // 1 Beckmann, 2 GGX, 3 Ward, 7 STD
-constexpr int kAdjustableTail = 7;
 
 Facets Finish::facets(const Point& p) const {
     Facets f;
     f.roughness = saturate(roughness(p).x);
     if (model > 0 && model < int(std::size(kModels))) f.roughness *= kModels[model].width;
-    f.tail = model == kAdjustableTail ? 0.7F * spread : std::max(0.F, 1.4F * (spread - 0.5F));
+    f.halo = halo;
     if (!relief.flat()) f.normal = p.backSide ? -relief.normal(p) : relief.normal(p);
     if (anisotropy.always(0)) return f;
     f.stretch = std::clamp(anisotropy(p).x, -1.F, 1.F);
