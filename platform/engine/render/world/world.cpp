@@ -120,6 +120,10 @@ RTCRay libraryRay(const Ray& ray, std::uint8_t visibility) {
             0};
 }
 
+Ray partOf(const Ray& ray, float near, float far = kFar) {
+    return {ray.origin, ray.direction, near, far, ray.time};
+}
+
 bool nearest(RTCScene tree, const Ray& ray, std::uint8_t visibility, RTCRayHit& hit) {
     hit.ray = libraryRay(ray, visibility);
     return isSound(ray) && trace(tree, hit);
@@ -130,62 +134,53 @@ float before(float distance) {
     return distance * (1 - 1e-5F) - 1e-5F;
 }
 
-// The bodies around a place on a ray. Each is asked alone: where faces of several coincide, a ray finds but one.
-struct Around {
-    const World& world;
-    const Ray& ray;
-    std::uint8_t visibility;
-    float distance;
-    bool began;                     // the ray may have begun inside of them
-    const Instance* hole = nullptr; // where it began: what holds all of this is a room around it
-    bool inside = false;            // of a body
-    bool touches = false;           // a body that begins here, with `surface`
-    RTCRayHit surface{};
+// Calls for the number of each instance around a place on a ray, and perhaps for a few beside it.
+template <class F>
+void eachAround(RTCScene tree, const Ray& ray, float distance, F f) {
+    const Vec3 p = ray.origin + ray.direction * distance;
+    RTCPointQuery query{p.x, p.y, p.z, ray.time, 1e-4F * (1 + distance)};
+    RTCPointQueryContext context;
+    rtcInitPointQueryContext(&context);
+    const auto call = [](RTCPointQueryFunctionArguments* args) {
+        (*static_cast<F*>(args->userPtr))(args->primID);
+        return false;
+    };
+    rtcPointQuery(tree, &query, &context, call, &f);
+}
 
-    void look(RTCScene tree) {
-        const Vec3 p = ray.origin + ray.direction * distance;
-        RTCPointQuery query{p.x, p.y, p.z, ray.time, 1e-4F * (1 + distance)};
-        RTCPointQueryContext context;
-        rtcInitPointQueryContext(&context);
-        const auto each = [](RTCPointQueryFunctionArguments* args) {
-            static_cast<Around*>(args->userPtr)->lookAt(args->primID);
-            return false;
-        };
-        rtcPointQuery(tree, &query, &context, each, this);
-    }
+// What a body is to a place on a ray.
+enum class Body { elsewhere, around, beginsHere };
 
-private:
-    void lookAt(std::uint32_t number) {
-        const Instance& instance = world.instances[number];
-        RTCRayHit next;
-        if (!enter(world, number, libraryRay(ray, visibility), next.ray)) return;
-        const Vec3 origin{next.ray.org_x, next.ray.org_y, next.ray.org_z},
-            direction{next.ray.dir_x, next.ray.dir_y, next.ray.dir_z};
-        Bounds here;
-        here.add(origin + direction * before(distance));
-        here.add(origin + direction * behind(distance));
-        if (!here.meets(world.looks[instance.look].shape->bounds())) return;
-        const bool beganWithin = began && !(hole && inWorld(world, instance).holds(inWorld(world, *hole)));
-        int entered = 0, left = 0; // how often, on the way here and from here on
-        for (; trace(instance.scene, next); next.ray.tnear = behind(next.ray.tfar), next.ray.tfar = ray.far) {
-            const int in = dot({next.hit.Ng_x, next.hit.Ng_y, next.hit.Ng_z}, direction) > 0 ? -1 : 1;
-            if (next.ray.tfar < before(distance)) {
-                entered += in;
-            } else if (next.ray.tfar <= behind(distance)) {
-                if (entered > 0 || (began && in < 0)) continue; // it ends here
-                touches = true;
-                surface = next;
-                surface.hit.instID[0] = number;
-                return;
-            } else if (entered + beganWithin <= 0) {
-                return;
-            } else if ((left -= in) > 0) {
-                inside = true;
-                return;
-            }
+// Asks one body alone: where faces of several coincide, a ray finds but one. `mayHoldStart`: the ray may have begun
+// inside, else that would be a room. `face` is that of a body that begins here.
+Body bodyAt(const World& world, std::uint32_t number, const RTCRay& ray, float distance, bool mayHoldStart,
+            RTCRayHit& face) {
+    const Instance& instance = world.instances[number];
+    RTCRayHit next;
+    if (!enter(world, number, ray, next.ray)) return Body::elsewhere;
+    const Vec3 origin{next.ray.org_x, next.ray.org_y, next.ray.org_z},
+        direction{next.ray.dir_x, next.ray.dir_y, next.ray.dir_z};
+    Bounds here;
+    here.add(origin + direction * before(distance));
+    here.add(origin + direction * behind(distance));
+    if (!here.meets(world.looks[instance.look].shape->bounds())) return Body::elsewhere;
+    int entered = 0, left = 0; // how often, on the way here and from here on
+    for (; trace(instance.scene, next); next.ray.tnear = behind(next.ray.tfar), next.ray.tfar = ray.tfar) {
+        const bool leaves = dot({next.hit.Ng_x, next.hit.Ng_y, next.hit.Ng_z}, direction) > 0;
+        if (next.ray.tfar < before(distance)) {
+            entered += leaves ? -1 : 1;
+        } else if (next.ray.tfar > behind(distance)) {
+            if (entered + mayHoldStart <= 0) return Body::elsewhere;
+            left += leaves ? 1 : -1;
+            if (left > 0) return Body::around;
+        } else if (entered <= 0 && !(mayHoldStart && leaves)) { // else it ends here
+            face = next;
+            face.hit.instID[0] = number;
+            return Body::beginsHere;
         }
     }
-};
+    return Body::elsewhere;
+}
 
 } // namespace
 
@@ -215,38 +210,49 @@ std::uint32_t World::numberOf(const ApiNode* node, std::uint32_t name) const {
     return found == twins.end() ? name : mixBits(name, found->second);
 }
 
-// What lies within clipping bodies is not there. Where the ray leaves them, it may be inside of what they cut.
+bool World::isCutAway(const Ray& ray, std::uint8_t visibility, float distance) const {
+    const RTCRay rest = libraryRay(partOf(ray, distance), visibility);
+    bool found = false;
+    eachAround(clipping, ray, distance, [&](std::uint32_t number) {
+        RTCRayHit face;
+        found = found || bodyAt(*this, number, rest, distance, true, face) != Body::elsewhere;
+    });
+    return found;
+}
+
+// Where a ray leaves all clipping bodies through a `border`, it may be inside of what they cut, or meet what begins
+// there. `beganCutAway`: it may have begun inside, too, but for a room around the hole.
+bool World::findCut(const Ray& ray, std::uint8_t visibility, const RTCRayHit& border, bool beganCutAway,
+                    RTCRayHit& hit) const {
+    const Instance& cutter = instances[border.hit.instID[0]];
+    const RTCRay whole = libraryRay(ray, visibility);
+    bool closed = false, found = false;
+    eachAround(scene, ray, border.ray.tfar, [&](std::uint32_t number) {
+        const bool mayHoldStart = beganCutAway && !inWorld(*this, instances[number]).holds(inWorld(*this, cutter));
+        const Body body = bodyAt(*this, number, whole, border.ray.tfar, mayHoldStart, hit);
+        closed = closed || (body == Body::around && looks[cutter.look].closesCuts);
+        found = found || body == Body::beginsHere;
+    });
+    if (closed) hit = border;
+    return closed || found;
+}
+
+// What lies within clipping bodies is not there.
 bool World::intersect(const Ray& ray, std::uint8_t visibility, RTCRayHit& hit) const {
-    const auto part = [&](float near, float far) { return Ray{ray.origin, ray.direction, near, far, ray.time}; };
     if (!nearest(scene, ray, visibility, hit)) return false;
     RTCRayHit border;
-    if (!clips || !nearest(clipping, part(ray.near, kFar), visibility, border)) return true;
-    const auto isClipped = [&](float distance) {
-        const Ray rest = part(distance, kFar);
-        Around around{*this, rest, visibility, distance, true};
-        around.look(clipping);
-        return around.inside || around.touches;
-    };
-    const bool began = isClipped(ray.near);
-    bool within = began, cuts = began; // something may have been cut
+    if (!clips || !nearest(clipping, partOf(ray, ray.near), visibility, border)) return true;
+    const bool beganCutAway = isCutAway(ray, visibility, ray.near);
+    bool cutAway = beganCutAway, passedUnseen = beganCutAway; // the latter: surfaces, perhaps into a body
     for (;;) {
-        const float at = border.ray.tfar, from = behind(at);
-        if (!within && hit.ray.tfar < before(at)) return true;
+        const float at = border.ray.tfar, next = behind(at);
+        if (!cutAway && hit.ray.tfar < before(at)) return true;
         if (at > ray.far) return false;
-        within = !within || isClipped(from);
-        cuts = cuts || hit.ray.tfar <= from;
-        if (cuts && !within) {
-            const Instance& cutter = instances[border.hit.instID[0]];
-            Around around{*this, ray, visibility, at, began, &cutter};
-            around.look(scene);
-            const bool closed = around.inside && looks[cutter.look].closesCuts;
-            if (closed || around.touches) {
-                hit = closed ? border : around.surface;
-                return true;
-            }
-        }
-        if (hit.ray.tfar < from && !nearest(scene, part(from, ray.far), visibility, hit)) return false;
-        if (!nearest(clipping, part(from, kFar), visibility, border)) return true;
+        passedUnseen = passedUnseen || hit.ray.tfar <= next;
+        cutAway = !cutAway || isCutAway(ray, visibility, next);
+        if (passedUnseen && !cutAway && findCut(ray, visibility, border, beganCutAway, hit)) return true;
+        if (hit.ray.tfar < next && !nearest(scene, partOf(ray, next, ray.far), visibility, hit)) return false;
+        if (!nearest(clipping, partOf(ray, next), visibility, border)) return true;
     }
 }
 

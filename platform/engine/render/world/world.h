@@ -169,6 +169,9 @@ public:
     std::span<const Affine> placesOf(const Motion& m) const { return {&places[m.first], m.moments}; }
 
 private:
+    bool isCutAway(const Ray& ray, std::uint8_t visibility, float distance) const;
+    bool findCut(const Ray& ray, std::uint8_t visibility, const RTCRayHit& border, bool beganCutAway,
+                 RTCRayHit& hit) const;
     Vec3 rounded(const Ray& ray, const Interaction& i) const;
 
     RTCScene scene = nullptr, clipping = nullptr; // the latter of what cuts away
