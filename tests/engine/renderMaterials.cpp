@@ -270,6 +270,29 @@ TEST(Materials, ClippingOnesLeaveNoHolesWhereBodiesMeet) {
     }
 }
 
+// Two blocks that cut a third end at the same height.
+TEST(Materials, ClippingOnesWithTheHighestPriorityShowTheirFace) {
+    const auto cut = [](float height, Vec3 color, int priority) {
+        return placed(Node(NodeType::sdfBox)
+                          .set(Pin::width, 4.F)
+                          .set(Pin::height, 4.F)
+                          .set(Pin::depth, height)
+                          .set(Pin::material, Node(NodeType::clippingMaterial)
+                                                  .set(Pin::priority, float(priority))
+                                                  .set(Pin::clippingMaterial, matte(color))),
+                      at({0, 0, height / 2}));
+    };
+    for (const int priority : {99, 101}) {
+        Scene scene;
+        scene.fieldOfView = 1;
+        scene.surroundings = Vec3{1};
+        scene.objects = {ball(1, matte({0, 0, 0})), cut(2, kRed, 100), cut(3, kBlue, priority)};
+        const Vec3 seen = mean(*scene.picture());
+        EXPECT_EQ(seen.z > seen.x, priority > 100);
+        EXPECT_NEAR(seen.x + seen.z, 0.8, 0.02);
+    }
+}
+
 // Where a surface faces three sides alike, it shows an even mix of them.
 TEST(Materials, TriplanarTexturesHaveNoHoles) {
     Node sides(NodeType::triplanarTexture);

@@ -414,8 +414,7 @@ std::shared_ptr<Material> make(Compiler& c, const NodeState* node, int depth, Ca
         break;
     case NodeType::clippingMaterial: {
         auto cuts = std::make_shared<Material>(*compile(c, n.input(Pin::clippingMaterial), depth + 1, m->captures));
-        cuts->clips = flag(n, Pin::enabled);
-        cuts->closesCuts = flag(n, Pin::closeCuts);
+        cuts->clipping = {flag(n, Pin::enabled), flag(n, Pin::closeCuts), integer(n, Pin::priority)};
         cuts->unlit = !flag(n, Pin::enableShading);
         return cuts;
     }

@@ -39,13 +39,20 @@ struct Finish {
     Texture roughness{0.F}, anisotropy{0.F}, rotation{0.F}; // the last in turns
     Texture filmWidth{0.F};                                 // micrometres
     float filmIor = 1.5F;
-    int model = 0; // of the facets: see finishOf()
+    int model = 0;  // of the facets: see finishOf()
     float halo = 0; // see Facets
     Relief relief;
 
     Facets facets(const Point& point) const;
     Vec3 film(const Point& point) const; // colours that a thin film leaves of what is reflected
     bool even() const;
+};
+
+// Of bodies that cut away what lies within them.
+struct Clipping {
+    bool on = false;
+    bool closes = false; // else what it cuts is hollow
+    int priority = 0;    // where several end at one place, the highest decides on the face of the cut
 };
 
 // What light meets below a skin.
@@ -108,9 +115,8 @@ struct Material {
     bool sharpCaustics = false;  // neither bounded nor blurred
     int priority = 0;            // where bodies overlap the one with the highest is there
     bool shadowCatcher = false, portal = false;
-    bool clips = false;      // what lies within such a body is cut away; the rest of the material is that of the cuts
-    bool closesCuts = false; // else what it cuts is hollow
-    bool unlit = false;      // cuts show their plain colour
+    Clipping clipping;  // the rest of the material is that of the cuts
+    bool unlit = false; // cuts show their plain colour
     Texture ior{1.5F}, coatIor{1.5F};
     float dispersion = 0;
     struct Capture {

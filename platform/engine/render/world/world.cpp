@@ -25,7 +25,7 @@ template <bool clipping>
 void boundsOf(const RTCBoundsFunctionArguments* args) {
     const World& world = *static_cast<const World*>(args->geometryUserPtr);
     const Instance& instance = world.instances[args->primID];
-    const Bounds b = world.looks[instance.look].clips == clipping ? inWorld(world, instance) : Bounds{};
+    const Bounds b = world.looks[instance.look].clipping.on == clipping ? inWorld(world, instance) : Bounds{};
     *args->bounds_o = {b.low.x, b.low.y, b.low.z, 0, b.high.x, b.high.y, b.high.z, 0};
 }
 
@@ -220,6 +220,21 @@ bool World::isCutAway(const Ray& ray, std::uint8_t visibility, float distance) c
     return found;
 }
 
+// Where several clipping bodies end at one place, a ray may have found the face of any.
+void World::chooseBorder(const Ray& ray, std::uint8_t visibility, RTCRayHit& border) const {
+    const float at = border.ray.tfar;
+    const RTCRay here = libraryRay(partOf(ray, before(at), behind(at)), visibility);
+    const auto priorityOf = [&](std::uint32_t number) { return looks[instances[number].look].clipping.priority; };
+    eachAround(clipping, ray, at, [&](std::uint32_t number) {
+        RTCRayHit face;
+        if (priorityOf(number) <= priorityOf(border.hit.instID[0]) || !enter(*this, number, here, face.ray) ||
+            !trace(instances[number].scene, face))
+            return;
+        border = face;
+        border.hit.instID[0] = number;
+    });
+}
+
 // Where a ray leaves all clipping bodies through a `border`, it may be inside of what they cut, or meet what begins
 // there. `beganCutAway`: it may have begun inside, too, but for a room around the hole.
 bool World::findCut(const Ray& ray, std::uint8_t visibility, const RTCRayHit& border, bool beganCutAway,
@@ -230,7 +245,7 @@ bool World::findCut(const Ray& ray, std::uint8_t visibility, const RTCRayHit& bo
     eachAround(scene, ray, border.ray.tfar, [&](std::uint32_t number) {
         const bool mayHoldStart = beganCutAway && !inWorld(*this, instances[number]).holds(inWorld(*this, cutter));
         const Body body = bodyAt(*this, number, whole, border.ray.tfar, mayHoldStart, hit);
-        closed = closed || (body == Body::around && looks[cutter.look].closesCuts);
+        closed = closed || (body == Body::around && looks[cutter.look].clipping.closes);
         found = found || body == Body::beginsHere;
     });
     if (closed) hit = border;
@@ -250,7 +265,10 @@ bool World::intersect(const Ray& ray, std::uint8_t visibility, RTCRayHit& hit) c
         if (at > ray.far) return false;
         passedUnseen = passedUnseen || hit.ray.tfar <= next;
         cutAway = !cutAway || isCutAway(ray, visibility, next);
-        if (passedUnseen && !cutAway && findCut(ray, visibility, border, beganCutAway, hit)) return true;
+        if (passedUnseen && !cutAway) {
+            chooseBorder(ray, visibility, border);
+            if (findCut(ray, visibility, border, beganCutAway, hit)) return true;
+        }
         if (hit.ray.tfar < next && !nearest(scene, partOf(ray, next, ray.far), visibility, hit)) return false;
         if (!nearest(clipping, partOf(ray, next), visibility, border)) return true;
     }

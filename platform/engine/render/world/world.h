@@ -44,7 +44,8 @@ struct Look {
     std::vector<std::shared_ptr<const Material>> materials; // by slot, at least one
     std::vector<std::string> slotNames;
     ObjectLayer layer;
-    bool opaque = true, isLamp = false, clips = false, closesCuts = false;
+    bool opaque = true, isLamp = false;
+    Clipping clipping;
     bool even = true; // no material needs texture coordinates
     std::shared_ptr<const Shape> shape;
 
@@ -170,6 +171,7 @@ public:
 
 private:
     bool isCutAway(const Ray& ray, std::uint8_t visibility, float distance) const;
+    void chooseBorder(const Ray& ray, std::uint8_t visibility, RTCRayHit& border) const;
     bool findCut(const Ray& ray, std::uint8_t visibility, const RTCRayHit& border, bool beganCutAway,
                  RTCRayHit& hit) const;
     Vec3 rounded(const Ray& ray, const Interaction& i) const;

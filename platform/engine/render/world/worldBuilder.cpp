@@ -347,8 +347,7 @@ static std::shared_ptr<const Material> toClay(const std::shared_ptr<const Materi
     auto clay = std::make_shared<Material>();
     clay->node = material->node;
     clay->id = material->id;
-    clay->clips = material->clips;
-    clay->closesCuts = material->closesCuts;
+    clay->clipping = material->clipping;
     clay->diffuse = 0.6F;
     if (colored) clay->diffuse = Texture::Function([material](const Point& p) { return material->mainColor(p); });
     for (const Material::Part& part : material->parts)
@@ -432,16 +431,15 @@ void WorldBuilder::addLook(const NodeState& node, const ObjectLayer& parentLayer
     if (look.materials.empty()) look.materials.push_back(materialOf(nullptr));
     for (const auto& material : look.materials) {
         look.opaque = look.opaque && material->opaque();
-        look.clips = look.clips || material->clips;
-        look.closesCuts = look.closesCuts || material->closesCuts;
+        if (material->clipping.on) look.clipping = material->clipping;
         look.even = look.even && material->even();
     }
-    world->clips = world->clips || look.clips;
+    world->clips = world->clips || look.clipping.on;
     look.opaque = look.opaque && layer.opacity >= 1;
     look.isLamp = node.type == NodeType::quadLight || node.type == NodeType::sphereLight;
     if (look.isLamp && !(layer.visibility & kToCamera)) look.layer.visibility &= std::uint8_t(~kToShadows);
     look.shape = shapeOf(node);
-    world->seeThrough = world->seeThrough || !look.opaque || look.clips;
+    world->seeThrough = world->seeThrough || !look.opaque || look.clipping.on;
     for (const auto& material : look.materials) world->mixes = world->mixes || !material->parts.empty();
     world->looks.push_back(std::move(look));
 }
