@@ -315,52 +315,88 @@ private:
     std::vector<Int32> starts;
 };
 
-// Each polygon gets as many as its area asks for, and at most one more. Those that fall where none may stand are
-// missing. Stored scenes rely on the order of the numbers.
-void ScatterSurface::fillPolygons(ScatteredClones& clones) {
-    const Float area = faces.empty() ? 0 : faces.back().areaSoFar;
-    if (!(area > 0) || wantedCount <= 0) return;
-    constexpr Int64 kTries = 5; // for each clone
-    const Int32 seed = Int32(getPrmFloat(&scatter, param::seed, 0));
-    const Bool byHost = getPrmInt(&scatter, param::randomSource, 0) == 0;
-    Numbers numbers(seed, byHost), others(byHost ? 0 : 1, byHost);
-    constexpr std::size_t kTogether = 1 << 16;
-    std::vector<Candidate> accepted; // that are no clones yet
-    clones.reserve(wantedCount);
-    const FaceFinder finder(faces, area);
-    const Int64 all = std::ssize(faces);
-    const auto hasRoom = [&](const Face& face) { return face.area * wantedCount / area > face.thrown; };
-    Int64 wanted = wantedCount, count = 0, turns = 0;
-    Bool endsEarly = false; // the present round
-    for (Int64 tries = 0; count < wanted && tries < kTries * wanted; ++tries) {
-        work.goOn(Float64(count), Float64(wanted));
-        const auto [first, second] = numbers.pair();
-        // At first anywhere; when there are as many as polygons, in turn. What is left for the last round goes in steps
-        // of the golden section, which leave no gaps.
-        const Bool isRandom = count < all;
-        if (!isRandom && turns++ % all == 0) endsEarly = std::ranges::count_if(faces, hasRoom) > wanted - count;
-        const auto golden = [](Int64 number) { return std::fmod(0.5 + Float(number) / std::numbers::phi, 1); };
-        const Float share = isRandom    ? kBelowOne * first
-                            : endsEarly ? golden(tries)
-                                        : (Float(tries % all) + golden(tries / all)) / Float(all);
-        const Int32 index = finder.find(share * area);
-        Face& face = faces[std::size_t(index)];
-        if (!hasRoom(face)) continue;
+// Throws clones onto the polygons. Each gets as many as its area asks for, and at most one more. Those that fall where
+// none may stand are missing. Stored scenes rely on the order of the numbers.
+class ScatterSurface::Throws {
+public:
+    Throws(ScatterSurface& surface, ScatteredClones& clones, Int32 seed, Bool byHost)
+        : surface(surface), clones(clones), numbers(seed, byHost), others(byHost ? 0 : 1, byHost),
+          wanted(surface.wantedCount) {}
+
+    Bool areOver() const {
+        constexpr Int64 kTries = 5; // for each clone
+        return count >= wanted || tries >= kTries * wanted;
+    }
+    Bool coverAllFaces() const { return count >= faceCount; } // in number
+
+    void throwAnywhere() {
+        const auto [first, second] = draw();
+        const Float at = kBelowOne * first * area;
+        const Int32 index = finder.find(at);
+        const Face& face = surface.faces[std::size_t(index)];
         // The numbers that choose a large polygon would put its clones side by side; what is left of them does not.
-        const Bool isLarge = isRandom && face.area * Float(all) > 2 * area;
-        const Float across = isLarge ? (share * area - face.areaSoFar) / face.area + 1 : first;
-        const Int32 clone = (index + face.thrown++) % kinds;
+        const Bool isLarge = face.area * Float(faceCount) > 2 * area;
+        throwOnto(index, isLarge ? (at - face.areaSoFar) / face.area + 1 : first, second);
+    }
+
+    // As many as there are polygons, evenly over the area. What is left for the last round goes in steps of the golden
+    // section, which leave no gaps.
+    void throwRound() {
+        const auto golden = [](Int64 number) { return std::fmod(0.5 + Float(number) / std::numbers::phi, 1); };
+        const auto withRoom = std::ranges::count_if(surface.faces, [&](const Face& face) { return hasRoom(face); });
+        const Bool isLast = withRoom > wanted - count;
+        for (Int64 i = 0; i < faceCount && !areOver(); ++i) {
+            const auto [first, second] = draw();
+            const Float share =
+                isLast ? golden(tries) : (Float(tries % faceCount) + golden(tries / faceCount)) / Float(faceCount);
+            throwOnto(finder.find(share * area), first, second);
+        }
+    }
+
+    void finish() { surface.finish(accepted, clones); }
+
+private:
+    std::pair<Float, Float> draw() {
+        surface.work.goOn(Float64(count), Float64(wanted));
+        return numbers.pair();
+    }
+    Bool hasRoom(const Face& face) const { return face.area * surface.wantedCount / area > face.thrown; }
+    void throwOnto(Int32 index, Float first, Float second) {
+        ++tries;
+        Face& face = surface.faces[std::size_t(index)];
+        if (!hasRoom(face)) return;
+        const Int32 clone = (index + face.thrown++) % surface.kinds;
         std::optional<Candidate> candidate;
-        if (isSteepEnough(face.normal.y)) candidate = placeOnPolygon(index, across, second, others.one(), clone);
+        if (surface.isSteepEnough(face.normal.y))
+            candidate = surface.placeOnPolygon(index, first, second, others.one(), clone);
         if (!candidate) {
             --wanted;
-            continue;
+            return;
         }
         ++count;
         accepted.push_back(*candidate);
-        if (accepted.size() == kTogether) finish(accepted, clones);
+        constexpr std::size_t kTogether = 1 << 16;
+        if (accepted.size() == kTogether) finish();
     }
-    finish(accepted, clones);
+
+    ScatterSurface& surface;
+    ScatteredClones& clones;
+    Numbers numbers, others;
+    const Float area = surface.faces.back().areaSoFar;
+    const Int64 faceCount = std::ssize(surface.faces);
+    const FaceFinder finder{surface.faces, area};
+    Int64 wanted, count = 0, tries = 0;
+    std::vector<Candidate> accepted; // that are no clones yet
+};
+
+void ScatterSurface::fillPolygons(ScatteredClones& clones) {
+    if (faces.empty() || !(faces.back().areaSoFar > 0) || wantedCount <= 0) return;
+    clones.reserve(wantedCount);
+    const Int32 seed = Int32(getPrmFloat(&scatter, param::seed, 0));
+    Throws throws(*this, clones, seed, getPrmInt(&scatter, param::randomSource, 0) == 0);
+    while (!throws.areOver() && !throws.coverAllFaces()) throws.throwAnywhere();
+    while (!throws.areOver()) throws.throwRound();
+    throws.finish();
 }
 
 // ---- No two closer than a radius

@@ -27,6 +27,7 @@ private:
         Int32 thrown = 0;              // clones that fell on it
     };
     class FaceFinder;
+    class Throws;
     // A clone on its way.
     struct Candidate {
         Vector position, direction, uvw; // in the space of the surface
