@@ -546,7 +546,7 @@ TEST(Lamps, SpotsThrowTheirPictureLikeASlide) {
 
 // Nothing stands in the way of the light, and its fog is seen from the side.
 TEST(Lamps, SpotsShineThroughTheirFog) {
-    const auto brightness = [](float density, float end) {
+    const auto brightness = [](float density, float end, std::vector<NodeRef> others = {}) {
         auto lamp = std::make_shared<NodeState>(*spot(8));
         const auto put = [&](Pin pin, NodeRef node) {
             lamp->inputs[std::size_t(staticInputIndex(lamp->type, pin))] = std::move(node);
@@ -557,12 +557,23 @@ TEST(Lamps, SpotsShineThroughTheirFog) {
                              .set(Pin::scale, density));
         put(Pin::coneRadius, Node::floats(NodeType::floatValue, {end}));
         Scene scene;
-        scene.objects = {placed(lamp, at({0, 2, 0}))};
+        scene.objects = std::move(others);
+        scene.objects.push_back(placed(lamp, at({0, 2, 0})));
         return mean(*scene.picture()).x;
     };
     EXPECT_EQ(brightness(0, 0), 0);
     EXPECT_GT(brightness(0.2F, 0), 0.01F);
     EXPECT_EQ(brightness(0.2F, 0.2F), 0); // it ends above the picture
+
+    // Through the empty part of a small box with thick smoke it looks the same.
+    const NodeRef smoke = placed(
+        Node(NodeType::volume)
+            .set(Attribute::gridValues, attributeData<float>({1, 0, 0, 0, 0}))
+            .set(Attribute::gridResolution, attributeData<float>({5, 1, 1}, 3))
+            .set(Pin::medium,
+                 Node(NodeType::scatteringMedium).set(Pin::scattering, Node::color(kWhite)).set(Pin::scale, 1e6F)),
+        {4, 0, 0, -10, 0, 4, 0, -2, 0, 0, 0.01F, 4});
+    EXPECT_NEAR(brightness(0.2F, 0, {smoke}) / brightness(0.2F, 0), 1, 0.1);
 }
 
 TEST(Lamps, ShowTheirPictures) {

@@ -72,8 +72,6 @@ Media::Media(const World& world, const Medium* inside, const Ray& ray, float far
         if (crosses(origin, way, v.resolution, a, b) && (!v.isBeam || crossesCone(origin, way, a, b)))
             add(v.medium.get(), &v, toObject, a, b, v.most);
     }
-    constexpr float kMostLooks = 64; // on the whole way
-    if (segments) majorant = std::max(majorant, std::min(looks, kMostLooks / (to - from)));
 }
 
 void Media::add(const Medium* medium, const Volume* volume, const Affine& toObject, float a, float b, float most) {
@@ -81,11 +79,27 @@ void Media::add(const Medium* medium, const Volume* volume, const Affine& toObje
     const float density = maximum(medium->absorption + medium->scattering) * most;
     const bool glows = maximum(medium->emission) > 0;
     if (segments == kMost || (density <= 0 && !glows)) return;
-    if (glows) looks = std::max(looks, kLooks / (b - a));
-    list[segments++] = {medium, volume, toObject, a, b, {}};
+    anyGlows |= glows;
+    list[segments++] = {medium, volume, toObject, a, b, std::max(density, glows ? kLooks / (b - a) : 0), {}};
     from = std::min(from, a);
     to = std::max(to, b);
-    majorant += density;
+}
+
+Media::Stop Media::stopAfter(float distance, float depth) const {
+    while (distance < to) {
+        float end = to, majorant = 0;
+        for (int i = 0; i < segments; ++i) {
+            const Segment& s = list[i];
+            if (distance >= s.to) continue;
+            const bool within = distance >= s.from;
+            end = std::min(end, within ? s.to : s.from);
+            if (within) majorant += s.majorant;
+        }
+        if (depth < majorant * (end - distance)) return {distance + depth / majorant, majorant};
+        depth -= majorant * (end - distance);
+        distance = end;
+    }
+    return {to, 0};
 }
 
 const Medium* Media::evenFilling() const {
@@ -172,12 +186,13 @@ bool Media::scatter(Sampler& sampler, Vec3& weight, Glow& glow, Event& event) co
         weight *= transmittance(sampler);
         return false;
     }
-    Calm calm(looks == 0 ? to : 0);
+    Calm calm(anyGlows ? 0 : to);
     float t = from;
     for (int step = 0; step < kMaxSteps; ++step) {
         const Vec2 u = sampler.next2();
-        t -= std::log(1 - u.x) / majorant;
-        if (t >= to) return false;
+        const auto [stop, majorant] = stopAfter(t, -std::log(1 - u.x));
+        if (stop >= to) return false;
+        t = stop;
         const Coefficients c = at(t, weight / majorant, &glow);
         const Vec3 nothing =
             each(Vec3{majorant} - c.absorption - c.scattering, [](float v) { return std::max(0.F, v); });
@@ -205,8 +220,9 @@ Vec3 Media::transmittance(Sampler& sampler) const {
     Calm calm(to);
     float t = from;
     for (int step = 0; step < kMaxSteps && maximum(passed) > kLeast; ++step) {
-        t -= std::log(1 - sampler.next()) / majorant;
-        if (t >= to) return passed;
+        const auto [stop, majorant] = stopAfter(t, -std::log(1 - sampler.next()));
+        if (stop >= to) return passed;
+        t = stop;
         const Coefficients c = at(t);
         const Vec3 before =
             std::exchange(passed, passed * (Vec3{1} - saturate((c.absorption + c.scattering) / majorant)));

@@ -42,9 +42,15 @@ private:
         const Medium* medium;
         const Volume* volume; // null: no grid
         Affine toObject;      // of the grid, as it stands at the ray's time
-        float from, to;
+        float from, to, majorant;
         mutable Reading reading;
     };
+    // Where to look next: after so much matter, were all as dense as the majorant says. Each stretch has its own, so
+    // that a small thick cloud in a long thin beam needs no more steps than alone.
+    struct Stop {
+        float distance, majorant;
+    };
+    Stop stopAfter(float distance, float depth) const;
     const Medium* evenFilling() const; // when it is all there is, the same everywhere
     const Reading& read(const Segment& segment, float distance) const;
     void add(const Medium* medium, const Volume* volume, const Affine& toObject, float from, float to, float most);
@@ -55,8 +61,8 @@ private:
     Segment list[kMost];
     int segments = 0;
     const Ray& ray;
-    float from = kFar, to = 0, majorant = 0;
-    float looks = 0; // at glowing parts, for each length unit
+    float from = kFar, to = 0;
+    bool anyGlows = false;
 };
 
 // Light below a skin: on to its next turn, or up to the surface, which is `far` away. False there.
