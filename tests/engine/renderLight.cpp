@@ -298,6 +298,50 @@ Vec3 lightBehind(NodeType type, std::vector<float> values, const NodeRef& absorp
     return mean(*scene.picture());
 }
 
+// A room with a small skylight, and the portal in it.
+TEST(Sky, FindsItsWayThroughPortals) {
+    constexpr float kSmall = 0.2F;
+    std::vector<float> points;
+    for (const float size : {1.F, kSmall})
+        for (const float y : {-1.F, 1.F})
+            points.insert(points.end(), {-size, y, -size, size, y, -size, size, y, size, -size, y, size});
+    const auto mesh = [&](std::vector<std::int32_t> corners, NodeRef material) -> NodeRef {
+        return Node(NodeType::mesh)
+            .set(Attribute::points, attributeData(points, 3))
+            .set(Attribute::verticesPerPolygon, attributeData(std::vector<std::int32_t>(corners.size() / 4, 4)))
+            .set(Attribute::pointIndices, attributeData(std::move(corners)))
+            .add(std::move(material));
+    };
+    const NodeRef room = mesh({0, 1, 2,  3,  0, 1, 5,  4,  1, 2, 6,  5,  2, 3, 7,  6, 3, 0, 4, 7, // floor and walls
+                               4, 5, 13, 12, 5, 6, 14, 13, 6, 7, 15, 14, 7, 4, 12, 15},           // ceiling
+                              material(NodeType::diffuseMaterial, Vec3{0.5F}));
+    const NodeRef portal = mesh({12, 13, 14, 15}, Node(NodeType::portalMaterial).set(Pin::enabled, 1.F));
+    const NodeRef uneven = Node(NodeType::textureEnvironment).set(Pin::texture, Node(NodeType::checksMixTexture));
+    for (const bool even : {true, false}) {
+        SCOPED_TRACE(even ? "even" : "uneven");
+        Vec3 light[2];
+        float noise[2];
+        for (const bool open : {false, true}) {
+            Scene scene;
+            scene.eye = {0, 0, 0.9F};
+            scene.samples = 256;
+            scene.surroundings = Vec3{20};
+            if (!even) scene.more = {{Pin::environment, uneven}};
+            scene.objects = {room};
+            if (open) scene.objects.push_back(portal);
+            const PictureRef picture = scene.picture();
+            light[open] = mean(*picture);
+            noise[open] = 0;
+            for (int i = 1; i < 16 * 16; ++i)
+                noise[open] +=
+                    std::abs(luminance(pixel(*picture, i % 16, i / 16) - pixel(*picture, (i - 1) % 16, (i - 1) / 16)));
+        }
+        EXPECT_GT(light[0].y, 0);
+        EXPECT_NEAR(light[1].y / light[0].y, 1, 0.05);
+        EXPECT_LT(noise[1], noise[0] / 2);
+    }
+}
+
 TEST(Volume, AbsorbsByItsThickness) {
     const Vec3 seen = lightBehind(NodeType::volume, {0.5F, 0.5F});
     EXPECT_NEAR(seen.x, std::exp(-1), 0.02);

@@ -423,8 +423,9 @@ void Integrator::addSurroundings(Path& path) const {
         environment && !path.onlyLamps && shines(kAmbientGroup) && path.takes(kAmbientGroup)) {
         route.group = kAmbientGroup;
         const bool open = kernel.ambient && (path.last == Lobe::diffuse || path.last == Lobe::transmission);
+        const auto asked = [&] { return world.portals.pdf(path.origin, direction, world.environment->pdf(direction)); };
         give((open ? *kernel.ambient : *environment).radiance(direction) *
-             (other ? 1 : weight(world.environmentLight, world.environment->pdf(direction))));
+             (other ? 1 : weight(world.environmentLight, asked())));
     }
     for (const int index : world.suns) {
         const Light& sun = world.lights[index];

@@ -150,8 +150,11 @@ LightSample sampleLight(const World& world, const LightChoice& choice, const Vec
         s.radiance = light.radiance;
         break;
     case Light::Kind::environment:
-        s.direction = world.environment->sample(u, s.pdf);
-        s.pdf *= probability;
+        if (world.portals.aim(from, pick, u, s.direction))
+            s.pdf = world.environment->pdf(s.direction);
+        else
+            s.direction = world.environment->sample(u, s.pdf);
+        s.pdf = probability * world.portals.pdf(from, s.direction, s.pdf);
         s.surroundings = true;
         s.radiance = world.environment->radiance(s.direction);
         break;

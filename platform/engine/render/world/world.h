@@ -4,6 +4,7 @@
 #include "render/world/environment.h"
 #include "render/world/fineSurface.h"
 #include "render/world/fires.h"
+#include "render/world/portals.h"
 
 #include <map>
 
@@ -150,6 +151,7 @@ public:
     std::vector<Look> looks;
     std::vector<Volume> volumes;
     Fires fires;
+    Portals portals;
     std::vector<Light> lights;
     std::vector<int> suns;     // lights that rays can hit at infinity
     int environmentLight = -1; // the same for the environment
@@ -234,6 +236,7 @@ private:
     void carry(Light& light, const Leaf& leaf) const;
     void place(const Leaves& leaves);
     void addLight(const Leaf& leaf, Instance& instance);
+    void addPortal(const Instance& instance);
     void addEnvironment(const NodeState& target);
     void chooseLights();
     void countTwins();

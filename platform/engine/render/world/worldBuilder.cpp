@@ -672,6 +672,7 @@ void WorldBuilder::place(const Leaves& leaves) {
                 world->motions.push_back(leaf.motion);
             }
             addLight(leaf, instance);
+            addPortal(instance);
             world->instances.push_back(instance);
         }
     }
@@ -731,6 +732,19 @@ void WorldBuilder::addLight(const Leaf& leaf, Instance& instance) {
     world->lights.push_back(std::move(light));
 }
 
+void WorldBuilder::addPortal(const Instance& instance) {
+    const Look& look = world->looks[instance.look];
+    std::vector<bool> open;
+    for (const auto& material : look.materials) open.push_back(material->portal);
+    if (std::ranges::find(open, true) == open.end()) return;
+    for (const std::uint32_t triangle : look.shape->glowingPart(open)->triangles) {
+        Vec3 corners[3];
+        look.shape->triangleCorners(triangle, corners);
+        for (Vec3& corner : corners) corner = instance.toWorld.point(corner);
+        world->portals.add(corners);
+    }
+}
+
 void WorldBuilder::addEnvironment(const NodeState& target) {
     const auto update = [&](Pin pin, const NodeState*& known, Sky& made) {
         const NodeState* node = target.input(pin);
@@ -764,7 +778,8 @@ void WorldBuilder::addEnvironment(const NodeState& target) {
 void WorldBuilder::chooseLights() {
     world->lightChoice.build(world->lights);
     std::vector<Light> lamps = world->lights;
-    if (world->environmentLight >= 0 && world->environment->even()) lamps[world->environmentLight].power = 0;
+    if (world->environmentLight >= 0 && world->environment->even() && world->portals.empty())
+        lamps[world->environmentLight].power = 0;
     world->lampChoice.build(lamps);
 }
 
