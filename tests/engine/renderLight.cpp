@@ -588,6 +588,29 @@ TEST(Lamps, SpotsThrowTheirPictureLikeASlide) {
     EXPECT_NEAR(across(20), 0.7, 0.1);
 }
 
+// What a mirror gets from a lamp says nothing about the walls beside it.
+TEST(Lamps, AreLearnedFromMattThingsAlone) {
+    for (const bool mirrors : {false, true}) {
+        Scene scene;
+        scene.objects = {wall(9, 9,
+                              mirrors
+                                  ? NodeRef(Node(NodeType::metallicMaterial).set(Pin::specular, Node::color(kWhite)))
+                                  : material(NodeType::diffuseMaterial, kWhite)),
+                         placed(ball(0.5F, glowing(1)), at({0, 3, 3}))};
+        const NodeRef target = scene.target();
+        const auto world = scene.render()->world;
+        TextureCompiler textures(scene.builder.images, 0);
+        const Camera camera(target->input(Pin::camera), textures, scene.width, scene.height, 0, 0);
+        const Kernel kernel(target->input(Pin::kernel));
+        const std::vector<Pass> passes = requestedPasses(target, textures);
+        const LightGuide guide(*world);
+        std::vector<float> values(4 * passes.size());
+        LightGuide::Notes notes;
+        Integrator(*world, guide, camera, kernel, passes).sample(8, 8, 0, true, false, values.data(), &notes);
+        EXPECT_EQ(notes.empty(), mirrors);
+    }
+}
+
 // Nothing stands in the way of the light, and its fog is seen from the side.
 TEST(Lamps, SpotsShineThroughTheirFog) {
     const auto brightness = [](float density, float end, std::vector<NodeRef> others = {}) {

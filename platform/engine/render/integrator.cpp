@@ -209,6 +209,10 @@ float fadeOut(const Vec3& bumped, const Vec3& real, const Vec3& direction) {
     return 2 / (1 + std::sqrt(1 + spread * steepness(dot(direction, real))));
 }
 
+bool isMatte(const Bsdf& bsdf) {
+    return maximum(bsdf.albedo(Lobe::diffuse) + bsdf.albedo(Lobe::transmission)) > 0;
+}
+
 void put(float* values, int pass, const Vec3& v) {
     if (pass < 0) return;
     float* out = values + 4 * pass;
@@ -546,12 +550,16 @@ Vec3 Integrator::visible(Path& path, const Vec3& point, const Vec3& from, const 
 
 void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, int part, int parts) const {
     const float share = 1 / float(parts);
-    path.asked = path.first() && showsMeanLight ? &world.lightChoice : &guide.at(i.point.position, i.facing());
+    // What only mirrors gets light from few directions, and much of it: what is learned there would mislead the rest.
+    LightGuide::Notes* notes = isMatte(bsdf) ? path.notes : nullptr;
+    path.asked = path.first() && showsMeanLight ? &world.lightChoice
+                 : isMatte(bsdf)                ? &guide.at(i.point.position, i.facing())
+                                                : &world.lampChoice;
     const auto [choice, x, y, spare] = path.sampler.next4();
     const float pick = (float(part) + choice) * share;
     LightSample light = sampleLight(world, *path.asked, i.point.position, path.ray.time, pick, {x, y});
     if (i.material->toon && light.surroundings && light.group == kAmbientGroup) light.toSpecular = false;
-    if (path.notes && light.light >= 0) path.notes->push_back({i.point.position, i.facing(), light.light});
+    if (notes && light.light >= 0) notes->push_back({i.point.position, i.facing(), light.light});
     if (!(light.pdf > 0) || maximum(light.radiance) <= 0 || !shines(light.group) || !i.look->layer.takes(light.group))
         return;
     if (light.surroundings && kernel.ambient) return; // another light from there, which only bounces find
@@ -597,8 +605,8 @@ void Integrator::addLight(Path& path, const Interaction& i, const Bsdf& bsdf, in
             light.radiance / light.pdf * passed * (share * std::max(0.F, dot(light.direction, i.facing()))));
     }
     if (maximum(passed) <= 0) return;
-    if (path.notes)
-        path.notes->back().strength =
+    if (notes)
+        notes->back().strength =
             std::min(kSampleClamp, luminance(value * arriving * passed)) * path.asked->probability(light.light);
     Route route = path.route;
     ++route.bounces;
@@ -711,7 +719,7 @@ bool Integrator::scatterInMedia(Path& path, float far) const {
 
 // Whether some of the bounces go where volumes glow.
 bool Integrator::aims(const Bsdf& bsdf) const {
-    return !world.fires.empty() && maximum(bsdf.albedo(Lobe::diffuse) + bsdf.albedo(Lobe::transmission)) > 0;
+    return !world.fires.empty() && isMatte(bsdf);
 }
 
 // Into a body, or out of it.
