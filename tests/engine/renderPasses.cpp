@@ -206,11 +206,18 @@ TEST(Passes, EdgesAreAsFarAsTheirObject) {
 
 // Distances stay as they are for files, and a screen gets shares of the greatest one.
 TEST(Passes, ShowDistancesOnAScreen) {
-    LitScene scene;
-    scene.passes.add(Node(NodeType::zDepthAov).set(Pin::zDepthMax, 10.F));
-    const auto rendering = scene.render();
-    EXPECT_NEAR(pixel(*rendering->picture(renderPass::zDepth, Encoding::linear), 8, 8).x, 3.9, 0.05);
-    EXPECT_NEAR(pixel(*rendering->picture(renderPass::zDepth, Encoding::mapped), 8, 8).x, 0.39, 0.005);
+    for (const auto& [aov, pass, distance] : {std::tuple{NodeType::zDepthAov, renderPass::zDepth, 3.9F},
+                                              {NodeType::volumeZDepthFrontAov, renderPass::volumeZDepthFront, 2.F}}) {
+        LitScene scene;
+        scene.passes.add(Node(aov).set(Pin::zDepthMax, 10.F));
+        if (pass != renderPass::zDepth)
+            scene.objects.push_back(
+                placed(cell(Node(NodeType::scatteringMedium).set(Pin::absorption, Node::color(Vec3{0.5F}))),
+                       Render::at({-1, -1, 1}, 2)));
+        const auto rendering = scene.render();
+        EXPECT_NEAR(pixel(*rendering->picture(pass, Encoding::linear), 8, 8).x, distance, 0.05);
+        EXPECT_NEAR(pixel(*rendering->picture(pass, Encoding::mapped), 8, 8).x, distance / 10, 0.005);
+    }
 }
 
 // Grey where nothing moves, so that no direction is lost.
@@ -764,6 +771,12 @@ TEST(Passes, CustomOnesShowWhatTheArtistPutsThere) {
         {"a mix of others",
          Node(NodeType::mixMaterial).set(Pin::customAov, 3.F).set(Pin::material, Node(NodeType::diffuseMaterial)),
          Vec3{1}},
+        {"a mix and its parts",
+         Node(NodeType::mixMaterial)
+             .set(Pin::customAov, 3.F)
+             .set(Pin::material, Node(NodeType::diffuseMaterial).set(Pin::customAov, 3.F)),
+         Vec3{1}},
+        {"a shadow catcher", Node(NodeType::shadowCatcherMaterial).set(Pin::customAov, 3.F), Vec3{1}},
         {"in another pass", captured(capture().set(Pin::customAov, 4.F)), {}},
         {"the material", Node(NodeType::glossyMaterial).set(Pin::customAov, 3.F), Vec3{1}},
         {"the material in green",

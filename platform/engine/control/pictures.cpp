@@ -1,6 +1,7 @@
 #include "control/pictures.h"
 
 #include "control/engine.h"
+#include "render/film/passes.h"
 
 #include <tbb/parallel_for.h>
 
@@ -10,11 +11,6 @@
 
 namespace Lumora {
 namespace {
-
-// Normals, ids and distances are not colours: they come as they are.
-bool isData(std::int32_t pass) {
-    return pass >= renderPass::firstInfo && pass < renderPass::aovOutput0;
-}
 
 void forRows(std::size_t width, std::size_t height,
              const std::function<void(std::size_t first, std::size_t count)>& run) {
@@ -72,12 +68,12 @@ std::optional<FloatPicture> renderedPicture(const Render::Renderer& renderer, st
                                             const PictureForm& form, bool forScreen) {
     const ColorOutput output = ColorOutput::make(form.space());
     // Neither screens nor bytes hold distances.
-    const bool mapped = isData(pass) ? forScreen || form.bufferType == bufferType::bytes : output.toneMapped;
+    const bool mapped = Render::isData(pass) ? forScreen || form.bufferType == bufferType::bytes : output.toneMapped;
     const std::shared_ptr<Render::Picture> source =
         renderer.picture(pass, mapped ? Render::Encoding::mapped : Render::Encoding::linear);
     if (!source || source->width <= 0 || source->height <= 0) return {};
     FloatPicture picture{std::uint32_t(source->width), std::uint32_t(source->height), std::move(source->pixels)};
-    if (isData(pass)) return picture;
+    if (Render::isData(pass)) return picture;
     forRows(picture.width, picture.height, [&](std::size_t first, std::size_t count) {
         float* const pixels = picture.pixels.data() + 4 * first;
         const auto scale = [&](const auto& factor) {

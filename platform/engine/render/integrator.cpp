@@ -333,6 +333,7 @@ void Integrator::follow(Path& path, int x, int y) const {
             continue;
         }
         if (i.material->shadowCatcher) {
+            if (path.first() && !path.factsDone) addCustomFacts(path, i);
             if (!catchShadow(path, i)) {
                 if (path.first()) put(path.values, distance, Vec3{i.point.distance});
                 break;
@@ -467,6 +468,7 @@ void Integrator::addFacts(Path& path, const Interaction* i, const Bsdf* bsdf, fl
             const std::uint32_t id = matteId(passes[p].id, hit);
             std::memcpy(path.values + 4 * p, &id, sizeof(id));
         } else {
+            if (isCustom(passes[p].id) && isThere(path, p)) continue;
             const Vec3 value = fact(passes[p], hit, path.sampler);
             put(path.values, p, p == surfaceColor ? lerp(Vec3{1}, value, path.throughFog) : value);
         }
@@ -522,13 +524,24 @@ void Integrator::addFactsBehindGlass(Path& path, Interaction i, Surface surface)
     put(path.values, surfaceNormal, fact(passes[surfaceNormal], hit, path.sampler));
 }
 
-// Of what mirrors and panes show. A pixel has each mask once, though its thing may mirror itself.
+// A pixel has each mask once, though its thing may mirror itself, or stand behind a shadow catcher of the same mask.
+bool Integrator::isThere(const Path& path, int pass) const {
+    const float* value = path.values + std::ptrdiff_t(4) * pass;
+    return value[0] + value[1] + value[2] != 0;
+}
+
+// Of what mirrors and panes show.
 void Integrator::addMirroredFacts(Path& path, const Interaction& i, const Bsdf& bsdf) const {
-    for (const int p : mirroredPasses) {
-        const float* value = path.values + 4 * p;
-        if ((path.ways & ~passes[p].options.after) == 0 && path.scattered == 0 && value[0] + value[1] + value[2] == 0)
+    for (const int p : mirroredPasses)
+        if ((path.ways & ~passes[p].options.after) == 0 && path.scattered == 0 && !isThere(path, p))
             put(path.values, p, fact(passes[p], {world, path.ray, &i, camera, &bsdf, 0, 1}, path.sampler));
-    }
+}
+
+// All that is known about a shadow catcher.
+void Integrator::addCustomFacts(Path& path, const Interaction& i) const {
+    for (const int p : factPasses)
+        if (isCustom(passes[p].id) && !isThere(path, p))
+            put(path.values, p, fact(passes[p], {world, path.ray, &i, camera, nullptr, 0, 1}, path.sampler));
 }
 
 // What reaches a point from a light that was chosen for it. The ray starts beside it, and ends before the lamp's own

@@ -58,6 +58,8 @@ private:
     void addFactsBehindFog(Path& path, const Ray& ray, const RTCRayHit* hit, int x, int y) const;
     void addFactsBehindGlass(Path& path, Interaction i, Surface surface) const;
     void addMirroredFacts(Path& path, const Interaction& i, const Bsdf& bsdf) const;
+    void addCustomFacts(Path& path, const Interaction& i) const;
+    bool isThere(const Path& path, int pass) const;
     // From a lamp that is chosen for the place: one of so many samples, each with its own part of the lamps.
     void addLight(Path& path, const Interaction& i, const Bsdf& bsdf, int part, int parts) const;
     bool scatterInMedia(Path& path, float far) const;

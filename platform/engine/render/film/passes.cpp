@@ -194,13 +194,17 @@ Vec3 surfaceColor(const FirstHit& hit) {
     return sum;
 }
 
-// What material, textures and object put into a pass of the artist's own.
+// What material, textures and object put into a pass of the artist's own. Who is masked by several of them is there
+// once.
 Vec3 customColor(int number, const Interaction& i) {
-    Vec3 sum;
-    if (i.look->layer.customAov == number) sum += i.look->layer.customAovColor;
+    Vec3 most;
+    const auto put = [&](Vec3 color) {
+        for (int c = 0; c < 3; ++c) most[c] = std::max(most[c], color[c]);
+    };
+    if (i.look->layer.customAov == number) put(i.look->layer.customAovColor);
     for (const Material::Capture& capture : i.material->captures)
-        if (capture.customAov == number) sum += capture.color(i.point);
-    return sum;
+        if (capture.customAov == number) put(capture.color(i.point));
+    return most;
 }
 
 // White lines, but for what has no polygons; the surface between them is lit from the eye.
@@ -232,6 +236,15 @@ bool takes(int pass, const Route& route) {
     return false;
 }
 
+bool isCustom(int pass) {
+    return within(pass, renderPass::customAov1, 20);
+}
+
+bool isData(int pass) {
+    return within(pass, renderPass::firstInfo, renderPass::aovOutput0 - renderPass::firstInfo) ||
+           within(pass, renderPass::volumeZDepthFront, 2) || pass == renderPass::lightDirection;
+}
+
 // Where a pass finds its greatest value.
 static std::optional<Pin> maximumOf(int pass) {
     switch (pass) {
@@ -256,10 +269,6 @@ float Pass::shownRange() const {
 }
 float Pass::shownZero() const {
     return id == renderPass::motionVector ? 0.5F : 0;
-}
-
-bool Pass::isMask() const {
-    return kind == Kind::matte || within(id, renderPass::customAov1, 20);
 }
 
 // Of an AOV or the kernel; pins that it lacks count as they usually do.
@@ -366,7 +375,7 @@ Vec3 fact(const Pass& pass, const FirstHit& hit, Sampler& sampler) {
     default:
         break;
     }
-    if (within(pass.id, renderPass::customAov1, 20)) return customColor(pass.id - renderPass::customAov1, i);
+    if (isCustom(pass.id)) return customColor(pass.id - renderPass::customAov1, i);
     if (within(pass.id, renderPass::globalTexture1, 20)) return pass.texture(p);
     if (pass.isInfo()) throw std::logic_error("nobody fills pass " + std::to_string(pass.id));
     return {}; // the integrator adds to it
