@@ -701,6 +701,29 @@ TEST(Passes, OutputsFollowTheirOptions) {
     }
 }
 
+// A white layer, half there, over black. Half of the way is darker where it is measured as eyes do.
+TEST(Passes, LayersOfOutputsBlendAsTheyAreTold) {
+    const auto lay = [](Pin pin, float value) {
+        const auto source = [](int pass) { return std::vector{float(pass), float(pass), float(pass), 1.F}; };
+        const auto picture = [](float pass) { return NodeRef(Node(NodeType::renderAovOutput).set(Pin::input, pass)); };
+        const NodeRef layer = Node(NodeType::compositeAovOutputLayer)
+                                  .set(Pin::input, picture(1))
+                                  .set(Pin::blendMode, 16.F)
+                                  .set(Pin::opacity, 0.5F)
+                                  .set(pin, value);
+        return composeOutput(*NodeRef(Node(NodeType::compositeAovOutput).add(layer).add(picture(0))), 1, 1, source,
+                             [](int) { return true; });
+    };
+    EXPECT_NEAR(lay(Pin::blendColorSpace, 0)[0], 0.5, 1e-3);
+    EXPECT_NEAR(lay(Pin::blendColorSpace, 1)[0], 0.214, 1e-3);
+    constexpr float kAlphas[] = {1, 1, 1, 0.5F, 1, 0, 1}; // by operation
+    for (int operation = 0; operation < 7; ++operation) {
+        const std::vector<float> pixel = lay(Pin::alphaOperation, float(operation));
+        EXPECT_NEAR(pixel[3], kAlphas[operation], 1e-3) << operation;
+        EXPECT_NEAR(pixel[0], 0.5, 1e-3) << operation;
+    }
+}
+
 // Seen before an empty picture: a file of one pixel, red and half there.
 TEST(Passes, PicturesInOutputsAreLaidByTheirAlpha) {
     for (const bool premultiplied : {false, true}) {

@@ -140,6 +140,27 @@ Pixels Composer::image(const NodeState& n) const {
     return result;
 }
 
+// What becomes of the alpha, whatever happens to the colours.
+float coverage(int operation, float below, float above) {
+    enum { background = 2, foreground, one, zero };
+    switch (operation) {
+    case background:
+        return below;
+    case foreground:
+        return above;
+    case one:
+        return 1;
+    case zero:
+        return 0;
+    default:
+        return below + above * (1 - below);
+    }
+}
+
+Vec3 each(Vec3 v, float (*f)(float)) {
+    return {f(v.x), f(v.y), f(v.z)};
+}
+
 void Composer::lay(const NodeState& layer, Pixels& below, int depth) const {
     const bool full = layer.type == NodeType::compositeAovOutputLayer; // else a picture without options
     const NodeState* picture = full ? layer.input(Pin::input) : &layer;
@@ -149,7 +170,8 @@ void Composer::lay(const NodeState& layer, Pixels& below, int depth) const {
     const float opacity = full ? number(layer, Pin::opacity) : 1;
     const int mode = full ? integer(layer, Pin::blendMode) : kNormalBlend,
               channel = full ? std::clamp(integer(layer, Pin::maskChannel), 0, 7) : 0;
-    const bool invert = full && flag(layer, Pin::invert);
+    const int alphaOperation = full ? integer(layer, Pin::alphaOperation) : 0;
+    const bool invert = full && flag(layer, Pin::invert), perceptual = full && flag(layer, Pin::blendColorSpace);
     const Vec3 tint = full ? triple(layer, Pin::outputLayerColor) * number(layer, Pin::scale) : Vec3{1};
     std::vector<int> passes;
     if (picture) collectPasses(*picture, passes);
@@ -171,9 +193,17 @@ void Composer::lay(const NodeState& layer, Pixels& below, int depth) const {
         share *= cover;
         const float ground = saturate(below[p + 3]);
         const Vec3 color = (invert ? Vec3{1} - colorOf(above, p) : colorOf(above, p)) * tint;
-        const Vec3 v = lerp(color, blend(mode, colorOf(below, p), color), ground);
-        for (int c = 0; c < 3; ++c) below[p + std::size_t(c)] = below[p + std::size_t(c)] * (1 - share) + v[c] * share;
-        below[p + 3] = ground + share * (1 - ground);
+        const auto blended = [&](Vec3 before, Vec3 own) { return lerp(own, blend(mode, before, own), ground); };
+        const float sum = ground + share * (1 - ground);
+        Vec3 result{below[p], below[p + 1], below[p + 2]};
+        if (perceptual && sum > 0) {
+            const Vec3 before = each(colorOf(below, p), linearToSRgb), own = each(color, linearToSRgb);
+            result = each(lerp(before, blended(before, own), share / sum), sRgbToLinear) * sum;
+        } else {
+            result = lerp(result, blended(colorOf(below, p), color), share);
+        }
+        for (int c = 0; c < 3; ++c) below[p + std::size_t(c)] = result[c];
+        below[p + 3] = coverage(alphaOperation, ground, share);
     }
 }
 
