@@ -220,6 +220,24 @@ TEST(Passes, ShowDistancesOnAScreen) {
     }
 }
 
+TEST(Passes, MasksAndFiltersDoNotFollowTheExposure) {
+    Scene scene;
+    scene.surroundings = Vec3{1};
+    scene.imager.set(Pin::exposure, 0.3F);
+    scene.objects = {wall(
+        9, 9, Node(NodeType::diffuseMaterial).set(Pin::customAov, 0.F).set(Pin::diffuse, Node::color(Vec3{0.5F})))};
+    scene.passes.add(Node(NodeType::customAov))
+        .set(Pin::passShadow, 1.F)
+        .set(Pin::passDiffuseFilterBeauty, 1.F)
+        .set(Pin::passDiffuse, 1.F);
+    const auto rendering = scene.render();
+    const auto seen = [&](int pass, Encoding encoding) { return pixel(*rendering->picture(pass, encoding), 8, 8).x; };
+    EXPECT_NEAR(seen(renderPass::customAov1, Encoding::mapped), 1, 1e-3);
+    EXPECT_NEAR(seen(renderPass::shadow, Encoding::mapped), 1, 1e-3);
+    EXPECT_NEAR(seen(renderPass::diffuseFilter, Encoding::mapped), 0.5, 1e-3);
+    EXPECT_LT(seen(renderPass::diffuse, Encoding::mapped), 0.5F * seen(renderPass::diffuse, Encoding::linear));
+}
+
 // Grey where nothing moves, so that no direction is lost.
 TEST(Passes, ShowMovementToAllSidesOnAScreen) {
     const auto seen = [](float way, Encoding encoding) {

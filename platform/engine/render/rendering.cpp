@@ -323,7 +323,7 @@ std::shared_ptr<Picture> Rendering::picture(int pass, Encoding encoding) const {
         const std::vector<float> beauty = pixels(0);
         for (std::size_t i = 3; i < beauty.size(); i += 4) picture->pixels[i] = beauty[i];
     }
-    const bool isLight = !isData(pass) && !kernel.infoChannel && asks(Pin::imager);
+    const bool isLight = shown.isLight() && !kernel.infoChannel && asks(Pin::imager);
     if (encoding == Encoding::mapped && isLight) mapping->map(picture->pixels, picture->width, picture->height);
     if (const float range = shown.shownRange(), zero = shown.shownZero(); encoding == Encoding::mapped && range != 1)
         for (std::size_t i = 0; i < picture->pixels.size(); ++i)

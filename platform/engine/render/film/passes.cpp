@@ -242,7 +242,12 @@ bool isCustom(int pass) {
 
 bool isData(int pass) {
     return within(pass, renderPass::firstInfo, renderPass::aovOutput0 - renderPass::firstInfo) ||
-           within(pass, renderPass::volumeZDepthFront, 2) || pass == renderPass::lightDirection;
+           within(pass, renderPass::volumeZDepthFront, 2) || pass == renderPass::lightDirection || isCustom(pass);
+}
+
+bool Pass::isLight() const {
+    if (kind == Kind::fact) return id == renderPass::irradiance || id == renderPass::layerReflections;
+    return kind != Kind::info && kind != Kind::matte && kind != Kind::noise;
 }
 
 // Where a pass finds its greatest value.

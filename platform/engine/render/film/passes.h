@@ -62,6 +62,7 @@ struct Pass {
     bool hidden = false; // only kept for other passes
     bool collects() const { return kind != Kind::denoised && kind != Kind::output && kind != Kind::effects; }
     bool isInfo() const { return kind == Kind::info; }
+    bool isLight() const; // which the imager exposes; a mask stays one
     // A screen shows value / range + zero: distances as shares of the greatest, and no movement as grey.
     float shownRange() const;
     float shownZero() const;
@@ -69,7 +70,7 @@ struct Pass {
 
 bool takes(int pass, const Route& route); // light passes
 bool isCustom(int pass);                  // one that artists fill
-// Normals, ids and distances are not colours: they come as they are.
+// Normals, ids, distances and masks are not colours: they come as they are.
 bool isData(int pass);
 
 // What facts are taken from.
