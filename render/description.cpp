@@ -182,7 +182,8 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
     addCycle(ocioLook, outputGroup, "OCIO look", looks,
              "A look of the colour configuration, for an OCIO colour space.");
     addCycle(videoPostParam::premultipliedAlpha, outputGroup, "Premultiplied alpha", toContainer(kAlphaTypes),
-             "Whether colours are multiplied by the alpha, before or after they are encoded for screens.");
+             "Whether colours are multiplied by the alpha, before or after they are encoded for screens. A file of the "
+             "format EXR(Lumora) with all passes always has \"Linearized\".");
     hideDescElement(description, singleId, tonemapFlag, !hasFloats);
     hideDescElement(description, singleId, acesGroup, options.GetInt32(outputType) != outputAces);
 
