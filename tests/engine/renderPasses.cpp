@@ -669,6 +669,27 @@ TEST(Passes, OutputsAreComposedOfPasses) {
     EXPECT_NEAR(at(*output, 8, 8), 2 * at(*rendering->picture(renderPass::beauty, Encoding::linear), 8, 8), 0.01);
 }
 
+// As the picture does, whether they leave the glow to the end or have its pass among their layers.
+TEST(Passes, OutputsGlowOnce) {
+    for (const bool byLayer : {false, true}) {
+        LitScene scene;
+        const auto layer = [](int pass, int mode) {
+            return Node(NodeType::compositeAovOutputLayer)
+                .set(Pin::input, Node(NodeType::renderAovOutput).set(Pin::input, float(pass)))
+                .set(Pin::blendMode, float(mode));
+        };
+        Node output(NodeType::compositeAovOutput);
+        if (byLayer) output.add(layer(renderPass::postProcessing, kAddition));
+        output.add(layer(renderPass::beauty, kNormalBlend));
+        scene.more = {{Pin::aovOutputGroup, Node(NodeType::aovOutputGroup).add(output)},
+                      {Pin::postProcessing,
+                       Node(NodeType::postProcessing).set(Pin::postProcessingEnabled, 1.F).set(Pin::bloomPower, 50.F)}};
+        const auto rendering = scene.render();
+        const auto brightness = [&](int pass) { return luminance(mean(*rendering->picture(pass, Encoding::linear))); };
+        EXPECT_NEAR(brightness(renderPass::aovOutput0), brightness(renderPass::beauty), 0.001) << byLayer;
+    }
+}
+
 // One grey of 0.25, with what each option makes of it.
 TEST(Passes, OutputsFollowTheirOptions) {
     const auto color = [](Vec3 v) {

@@ -314,8 +314,11 @@ std::shared_ptr<Picture> Rendering::picture(int pass, Encoding encoding) const {
     const Pass::Kind kind = shown.kind;
     const NodeRef output = outputNode(shown);
     const auto asks = [&](Pin pin) { return !output || flag(SharedNode(*output), pin); }; // outputs say so themselves
+    std::vector<int> parts;
+    if (output) collectPasses(*output, parts);
+    const bool glowsAlready = std::ranges::count(parts, int(renderPass::postProcessing)) > 0;
     const bool finished = kind == Pass::Kind::beauty || pass == renderPass::denoisedBeauty ||
-                          (kind == Pass::Kind::output && asks(Pin::postProcessing));
+                          (kind == Pass::Kind::output && asks(Pin::postProcessing) && !glowsAlready);
     if (finished && !kernel.infoChannel)
         if (const auto glow = mapping->glow(picture->pixels, picture->width, picture->height); !glow.empty())
             for (std::size_t i = 0; i < glow.size(); ++i) picture->pixels[i] += glow[i];
