@@ -321,8 +321,9 @@ TEST_F(PassFilesThreadsTest, DeepImagesHoldThePassesWhole) {
     settings.SetBool(kDeepImage, true);
     options().SetFilename(videoPostParam::passFile, Filename(pathOf("deep")));
     options().SetBool(videoPostParam::saveDeepImage, true);
+    options().SetFilename(videoPostParam::deepFile, Filename(pathOf("beauty")));
+    EXPECT_EQ(renderFile("beauty", true).spec().nchannels, 6);
     options().SetFilename(videoPostParam::deepFile, Filename(pathOf("image")));
-    EXPECT_EQ(renderFile("image", true).spec().nchannels, 6); // the beauty alone
     settings.SetBool(kDeepRenderPasses, true);
     for (const std::string name : {"deep", "image"}) {
         const OIIO::ImageBuf deep = renderFile(name, true);
