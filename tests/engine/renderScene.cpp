@@ -354,6 +354,26 @@ TEST(Hair, BearsMaterialLayers) {
     EXPECT_NEAR(covered.z, 0.8, 0.05);
 }
 
+// A texture for a pigment counts by its first colour alone, as for every other number.
+TEST(Hair, PigmentsAreNumbers) {
+    const auto picture = [](Pin pin, const NodeRef& amount) {
+        Scene scene;
+        scene.samples = 16;
+        scene.surroundings = Vec3{1};
+        scene.objects = {Node(NodeType::mesh)
+                             .set(Attribute::hairPoints, attributeData<float>({0, -1, 0, 0, 1, 0}, 3))
+                             .set(Attribute::strandPointCounts, attributeData<std::int32_t>({2}))
+                             .set(Attribute::hairWidths, attributeData<float>({2, 2}))
+                             .add(Node(NodeType::hairMaterial).set(Pin::pigmentMode, 1.F).set(pin, amount))};
+        return mean(*scene.picture());
+    };
+    for (const Pin pin : {Pin::melanin, Pin::pheomelanin}) {
+        const Vec3 dyed = picture(pin, Node::color({0.5F, 0, 1}));
+        EXPECT_EQ(maximum(dyed - picture(pin, Node::color(Vec3{0.5F}))), 0);
+        EXPECT_GT(dyed.x, 1.05F * dyed.z);
+    }
+}
+
 // Two strands of two points; the second goes to the side while the shutter is open.
 TEST(Hair, MovesAndHasTheColorsOfItsPoints) {
     const auto color =

@@ -239,7 +239,7 @@ void hair(Compiler& c, Node n, Material& m) {
     if (integer(n, Pin::pigmentMode) == 1) {
         const Texture brown = c.on(n, Pin::melanin), red = c.on(n, Pin::pheomelanin);
         const auto density = [](Vec3 share) { // none at 0, black at 1
-            return each(share, [](float v) { return -std::log(std::max(1e-4F, 1 - v)); });
+            return -std::log(std::max(1e-4F, 1 - share.x));
         };
         m.diffuse = Texture::Function([=](const Point& p) {
             const Vec3 absorbed =
