@@ -360,6 +360,51 @@ TEST(Volume, ADistanceFieldIsFullInsideItsSurface) {
     EXPECT_NEAR(lightBehind(NodeType::sdfVolume, {0.1F, 0}).x, 1, 0.01);
 }
 
+// A black wall of smoke in the third of nine rows of cells. What it does not hide any more, it hides on its way.
+TEST(Volume, FlowsAsItsFileSays) {
+    const auto picture = [](float speed, float scale) {
+        constexpr int kCells = 9;
+        Scene scene;
+        scene.surroundings = kWhite;
+        scene.eye = {4.5F, 4.5F, 500};
+        scene.look = {4.5F, 4.5F, 0};
+        scene.width = scene.height = kCells;
+        scene.fieldOfView = 2 * std::atan(4.5F / 499.5F) * 180 / kPi;
+        scene.samples = 1024;
+        scene.more = {{Pin::animationSettings, Node(NodeType::animationSettings)
+                                                   .set(Pin::shutterTime, 24.F) // a second
+                                                   .set(Pin::shutterAlignment, 3.F)}};
+        std::vector<float> values;
+        for (int i = 0; i < kCells * kCells; ++i)
+            values.insert(values.end(), {i % kCells == 2 ? 1.F : 0.F, i % kCells == 2 ? speed : 0.F, 0.F});
+        const auto number = [](int value) { return attributeData<std::int32_t>({value}); };
+        scene.objects = {Node(NodeType::volume)
+                             .set(Attribute::fileName, attributeData(std::vector<std::string>{"smoke.vdb"}))
+                             .set(Attribute::importUnit, number(4))
+                             .set(Attribute::transforms, attributeData(at({}), 12))
+                             .set(Attribute::gridValues, attributeData(std::move(values)))
+                             .set(Attribute::gridResolution, attributeData<float>({kCells, kCells, 1}, 3))
+                             .set(Attribute::velocityGridsOn, number(1))
+                             .set(Attribute::velocityScale, attributeData<float>({scale}))
+                             .set(Attribute::velocityXChannel, number(1))
+                             .set(Attribute::velocityYChannel, number(2))
+                             .set(Attribute::velocityZChannel, number(2))
+                             .set(Pin::medium, Node(NodeType::absorptionMedium)
+                                                   .set(Pin::absorption, Node::color(kWhite))
+                                                   .set(Pin::scale, 10.F)
+                                                   .set(Pin::invertAbsorption, 0.F))};
+        return scene.picture();
+    };
+    const PictureRef still = picture(0, 1), flowing = picture(2, 2);
+    EXPECT_LT(pixel(*still, 2, 4).x, 0.3F);
+    EXPECT_GT(pixel(*flowing, 2, 4).x, 0.7F);
+    for (const int x : {3, 4, 5}) {
+        EXPECT_GT(pixel(*still, x + 1, 4).x, 0.95F) << x;
+        EXPECT_LT(pixel(*flowing, x, 4).x, 0.85F) << x;
+    }
+    EXPECT_GT(pixel(*flowing, 8, 4).x, 0.95F);
+}
+
 // A glowing fog as its object's layer shows it.
 TEST(Volume, IsSeenAsItsLayerSays) {
     const auto glow = [](Pin pin, float value) {

@@ -86,6 +86,12 @@ TEST_F(Volumes, NodesHandTheirFileToTheRenderer) {
     EXPECT_NEAR(transform[3], 0.1F, 1e-6F);
     EXPECT_TRUE(volume->getFloatArray(Attribute::gridValues).empty()); // a file is no value of the node
 
+    volume->set(Attribute::velocityYGridName, "density", false); // wanted only when they blur
+    volume->set(Attribute::reload, true, true);
+    EXPECT_EQ(std::get<std::vector<std::int32_t>>(state()->attribute(Attribute::velocityYChannel)->values)[0], -1);
+    volume->set(Attribute::velocityGridsOn, true, true);
+    EXPECT_EQ(std::get<std::vector<std::int32_t>>(state()->attribute(Attribute::velocityYChannel)->values)[0], 0);
+
     volume->set(Attribute::fileName, file("missing.vdb"), true);
     EXPECT_FALSE(state()->attribute(Attribute::gridValues));
 }

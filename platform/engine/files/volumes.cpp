@@ -287,7 +287,16 @@ std::vector<std::pair<Attribute, AttributeRef>> loadVolume(const VolumeSource& s
             {Attribute::absorptionChannel, makeNumbers(std::vector{places[0]})},
             {Attribute::scatterChannel, makeNumbers(std::vector{places[1]})},
             {Attribute::emissionChannel, makeNumbers(std::vector{places[2]})},
-            {Attribute::gridIndices, makeNumbers(std::vector(places.begin() + 3, places.end()))}};
+            {Attribute::velocityXChannel, makeNumbers(std::vector{places[3]})},
+            {Attribute::velocityYChannel, makeNumbers(std::vector{places[4]})},
+            {Attribute::velocityZChannel, makeNumbers(std::vector{places[5]})},
+            {Attribute::gridIndices, makeNumbers(std::vector(places.begin() + 6, places.end()))}};
+}
+
+float lengthOfUnit(std::int32_t importUnit) {
+    constexpr float kMetres[] = {1e-4F, 1e-3F,   1e-2F,   1e-1F,   1,        10,       100,
+                                 1000,  0.0254F, 0.3048F, 0.9144F, 201.168F, 1609.344F};
+    return kMetres[std::size_t(importUnit) < std::size(kMetres) ? std::size_t(importUnit) : 4];
 }
 
 // ---- interface

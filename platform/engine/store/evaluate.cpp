@@ -69,20 +69,21 @@ struct LoadVolume {
     }
 
     explicit LoadVolume(const NodeRecord& node) {
-        constexpr float kMetres[] = {1e-4F, 1e-3F,   1e-2F,   1e-1F,   1,        10,       100,
-                                     1000,  0.0254F, 0.3048F, 0.9144F, 201.168F, 1609.344F};
         source.path = readText(dataOf(node, Attribute::fileName));
         source.gridNames = {readText(dataOf(node, Attribute::absorptionGridName)),
                             readText(dataOf(node, Attribute::scatterGridName)),
                             readText(dataOf(node, Attribute::emissionGridName))};
+        const AttributeData* moves = dataOf(node, Attribute::velocityGridsOn);
+        for (const Attribute name :
+             {Attribute::velocityXGridName, Attribute::velocityYGridName, Attribute::velocityZGridName})
+            source.gridNames.push_back(moves && readInt(moves, 0, 0) ? readText(dataOf(node, name)) : "");
         if (const AttributeData* others = dataOf(node, Attribute::gridNames))
             if (const auto* names = std::get_if<std::vector<std::string>>(&others->values))
                 source.gridNames.insert(source.gridNames.end(), names->begin(), names->end());
         if (std::ranges::all_of(source.gridNames, &std::string::empty)) // a texture asks for none by name
-            source.gridNames = {"density", "density", "temperature"};
+            source.gridNames = {"density", "density", "temperature", "", "", ""};
         const AttributeData* unit = dataOf(node, Attribute::importUnit);
-        const std::size_t index = unit ? std::size_t(readInt(unit, 0, 0)) : 4;
-        source.unit = kMetres[index < std::size(kMetres) ? index : 4];
+        source.unit = lengthOfUnit(unit ? std::int32_t(readInt(unit, 0, 0)) : 4);
     }
 
     void run(ApiItem* item) {

@@ -69,7 +69,9 @@ Media::Media(const World& world, const Medium* inside, const Ray& ray, float far
         float a = ray.near, b = far;
         const Affine toObject = v.objectSpace(ray.time);
         const Vec3 origin = toObject.point(ray.origin), way = toObject.vector(ray.direction);
-        if (crosses(origin, way, v.resolution, a, b) && (!v.isBeam || crossesCone(origin, way, a, b)))
+        const Vec3 reach = v.flow ? v.flow->reach : Vec3{};
+        if (crosses(origin + reach, way, v.resolution + reach * 2, a, b) &&
+            (!v.isBeam || crossesCone(origin, way, a, b)))
             add(v.medium.get(), &v, toObject, a, b, v.most);
     }
 }
@@ -140,6 +142,7 @@ void Media::add(const Segment& s, float distance, Vec3 share, Glow* glow, Coeffi
     float absorbing = 1, scattering = 1, glowing = 1;
     if (s.volume) {
         Vec3 cell = s.toObject.point(ray.origin + ray.direction * distance + reading.place);
+        if (!s.volume->follow(cell, ray.time)) return;
         if (m.blocky) cell = each(cell, [](float v) { return std::floor(v) + 0.5F; });
         absorbing = std::max(0.F, s.volume->value(0, cell));
         scattering = std::max(0.F, s.volume->value(1, cell));

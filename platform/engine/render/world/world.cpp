@@ -393,4 +393,15 @@ float Volume::value(int kind, Vec3 at) const {
     return sum * scale[kind];
 }
 
+bool Volume::follow(Vec3& at, float time) const {
+    if (!flow) return true;
+    std::size_t cell = 0;
+    for (int axis = 2; axis >= 0; --axis)
+        cell = cell * std::size_t(resolution[axis]) + std::size_t(std::clamp(at[axis], 0.F, resolution[axis] - 1));
+    at = at - lerp(flow->open[cell], flow->close[cell], time);
+    for (int axis = 0; axis < 3; ++axis)
+        if (at[axis] < 0 || at[axis] > resolution[axis]) return false;
+    return true;
+}
+
 } // namespace Lumora::Render

@@ -97,9 +97,16 @@ struct Volume {
     std::array<float, 3> scale{1, 1, 1};
     float most = 1; // greatest scaled density
     const ApiNode* node = nullptr;
+    // Smoke that flows while the shutter is open: its way from where the grid has it, in cells, at either end.
+    struct Flow {
+        std::vector<Vec3> open, close;
+        Vec3 reach; // the longest
+    };
+    std::shared_ptr<const Flow> flow;
 
     Affine objectSpace(float time) const { return ways.empty() ? toObject : placeAt(ways, time).inverse(); }
     float value(int kind, Vec3 at) const;
+    bool follow(Vec3& at, float time) const; // back to where the grid has what is there; false: nothing is
     float glow(Vec3 at) const { return std::max(0.F, value(channel[2] == -1 ? 1 : 2, at)); }
 };
 

@@ -1,3 +1,4 @@
+#include "files/volume.h"
 #include "render/nameHash.h"
 #include "render/world/fineSurface.h"
 #include "render/world/nodeBuilder.h"
@@ -563,6 +564,45 @@ static bool isSmoke(const NodeState& volume) {
            volume.attribute(Attribute::gridOffsets);
 }
 
+// Speeds are known where smoke is. What is beside it takes the nearest one in its row, for smoke to come there.
+static std::shared_ptr<const Volume::Flow> flowOf(const NodeState& node, const Volume& v, const Shutter& shutter) {
+    const std::array<int, 3> channels{integer(node, Attribute::velocityXChannel),
+                                      integer(node, Attribute::velocityYChannel),
+                                      integer(node, Attribute::velocityZChannel)};
+    const auto grid = array<float>(node, Attribute::transforms);
+    if (text(node, Attribute::fileName).empty() || !integer(node, Attribute::velocityGridsOn) || grid.size() < 12 ||
+        shutter.open == shutter.close || std::ranges::any_of(channels, [&](int c) { return c < 0 || c >= v.channels; }))
+        return nullptr;
+    const Affine cells = Affine::fromRows(grid.data());
+    const Vec3 sizes{length(cells.x), length(cells.y), length(cells.z)};
+    const float speed = triple(node, Attribute::velocityScale).x * lengthOfUnit(integer(node, Attribute::importUnit));
+    const auto values = array<float>(v.values.get());
+    std::vector<Vec3> speeds(values.size() / std::size_t(v.channels));
+    for (std::size_t i = 0; i < speeds.size(); ++i)
+        for (int axis = 0; axis < 3; ++axis)
+            speeds[i][axis] =
+                values[i * std::size_t(v.channels) + std::size_t(channels[std::size_t(axis)])] * speed / sizes[axis];
+    std::size_t step = 1;
+    for (int axis = 0; axis < 3; ++axis) {
+        const std::size_t count = std::size_t(v.resolution[axis]);
+        for (std::size_t i = 0; i < speeds.size(); ++i)
+            if (i / step % count > 0 && speeds[i] == Vec3{}) speeds[i] = speeds[i - step];
+        for (std::size_t i = speeds.size(); i-- > 0;)
+            if (i / step % count + 1 < count && speeds[i] == Vec3{}) speeds[i] = speeds[i + step];
+        step *= count;
+    }
+    auto flow = std::make_shared<Volume::Flow>();
+    const float open = shutter.open - shutter.frame, close = shutter.close - shutter.frame;
+    for (const Vec3 each : speeds) {
+        flow->open.push_back(each * open);
+        flow->close.push_back(each * close);
+        for (int axis = 0; axis < 3; ++axis)
+            flow->reach[axis] =
+                std::max(flow->reach[axis], std::abs(each[axis]) * std::max(std::abs(open), std::abs(close)));
+    }
+    return flow;
+}
+
 void WorldBuilder::addVolume(const NodeState& node, const ObjectLayer& parentLayer, Leaves& leaves) {
     Volume v;
     v.node = node.node;
@@ -593,6 +633,7 @@ void WorldBuilder::addVolume(const NodeState& node, const ObjectLayer& parentLay
             most = std::max(most, values[i] *
                                       std::max(c == v.channel[0] ? v.scale[0] : 0, c == v.channel[1] ? v.scale[1] : 0));
     v.most = most;
+    v.flow = flowOf(node, v, {frame.shutterOpen, frame.shutterClose, frame.time});
     // Its own layer, and that of what it stands in.
     const NodeState* ownLayer = node.input(Pin::objectLayer);
     const ObjectLayer own = ownLayer ? layerOf(*ownLayer) : ObjectLayer{};
