@@ -108,8 +108,9 @@ constexpr auto kObjectRows = rows({
 
     {.kind = group, .hostLabel = "Particles and volumes", .element = particleGroup, .open = true},
     {.kind = stored, .label = "Render as", .value = particleMode, .missing = 0, .choices = kParticleModes,
-     .help = "What particles become: balls or copies of objects, smoke, or a closed liquid surface. Smoke of the host's "
-             "own volume objects stands half a cell aside: the finer the cells, the less."},
+     .help = "Particles become balls or copies of objects; fluids and volumes also smoke, or a closed surface where they "
+             "hold distances. Smoke of the host's own volume objects stands half a cell aside: the finer the cells, the "
+             "less."},
     {.kind = stored, .label = "Size", .value = particleSize, .init = 4.0, .range = {0, 1e6, 0.001, 0, 100},
      .help = "The size of the cells of smoke and liquid: smaller ones are finer and take more memory."},
     {.kind = group, .hostLabel = "Particles", .element = instanceGroup, .open = true, .group = particleGroup},
