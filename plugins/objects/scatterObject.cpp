@@ -291,8 +291,10 @@ Bool ScatterObject::generateSamples(BaseObject& object, BaseThread* thread) {
     Inputs inputs = readInputs(object, ground, mesh);
     if (inputs == made && !std::exchange(fileWanted, false)) return !clones.empty();
 
-    const Bool isCloud =
-        ground && (ground->GetType() == objectType::matrixObject || findParticleGroup(ground) != ground);
+    const BaseList2D* group =
+        getPrmInt(&object, type, 0) == scatterParam::particles ? findParticleGroup(ground) : nullptr;
+    const Bool isCloud = ground && (ground->GetType() == objectType::matrixObject ||
+                                    (group && group->GetType() == objectType::particleGroup));
     if (ground && !mesh && !isCloud)
         warn(&object, "Nothing can be scattered over \"" + ground->GetName() + "\": it is no mesh");
     try {

@@ -66,6 +66,25 @@ TEST_F(Scatter, ClonesStandOnThePointsAndFollowTheSurface) {
     EXPECT_EQ(shownPoints(), pointsOf({static_cast<const PolygonObject*>(ground)}));
 }
 
+// Large and small ones bear clones of one size.
+TEST_F(Scatter, ClonesStandOnTheParticlesOfAGroup) {
+    BaseObject* group = add(BaseObject::Alloc(objectType::particleGroup), nullptr, "sparks");
+    ParticleTag* particles = ParticleTag::Alloc(2);
+    particles->GetDataW()[0] = {3, Vector(1, 2, 3), 0, 1};
+    particles->GetDataW()[1] = {3, Vector(4, 5, 6), 0, 4};
+    group->InsertTag(particles);
+    const auto countWarnings = [] {
+        return std::ranges::count_if(consoleLines(), [](const String& line) { return line.Contains("sparks"); });
+    };
+    scatter->SetParameter(scatterParam::type, Int32(scatterParam::particles));
+    scatter->SetParameter(scatterParam::surface, BaseLink(group));
+    EXPECT_EQ(findPlaces(), (std::vector{MatrixMove({1, 2, 3}), MatrixMove({4, 5, 6})}));
+    EXPECT_EQ(countWarnings(), 0);
+    scatter->SetParameter(scatterParam::type, Int32(scatterParam::vertices));
+    EXPECT_TRUE(findPlaces().empty());
+    EXPECT_EQ(countWarnings(), 1);
+}
+
 // A tile of a meadow that itself does not render, two copies of it, and a copy of a group of copies.
 TEST_F(Scatter, CopiesOfAGroupShowWhatIsScatteredInIt) {
     BaseObject* tile = add(BaseObject::Alloc(objectType::null), nullptr, "tile");

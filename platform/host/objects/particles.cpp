@@ -113,7 +113,7 @@ BaseObject* ParticleSystem::GetParticleGroup(Int32 index) const {
 Matrix ParticleSystem::GetMatrix(Int32 index) const {
     BaseObject* group;
     const Particle* particle = Find(index, group);
-    return particle ? MatrixMove(particle->position) : Matrix();
+    return particle ? MatrixMove(particle->position) * MatrixScale(Vector(particle->size)) : Matrix();
 }
 
 Float ParticleSystem::GetSize(Int32 index) const {
