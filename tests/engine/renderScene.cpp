@@ -331,6 +331,15 @@ TEST(Hair, IsSeenAndPicked) {
     EXPECT_NEAR(hits[0].distance, 4.75, 0.02);
 }
 
+// It fills the picture.
+NodeRef thickStrand(NodeRef material) {
+    return Node(NodeType::mesh)
+        .set(Attribute::hairPoints, attributeData<float>({0, -2, 0, 0, 2, 0}, 3))
+        .set(Attribute::strandPointCounts, attributeData<std::int32_t>({2}))
+        .set(Attribute::hairWidths, attributeData<float>({3, 3}))
+        .add(std::move(material));
+}
+
 TEST(Hair, BearsMaterialLayers) {
     const auto seen = [](float opacity) {
         const NodeRef frost =
@@ -338,13 +347,9 @@ TEST(Hair, BearsMaterialLayers) {
         Scene scene;
         scene.samples = 64;
         scene.surroundings = Vec3{1};
-        scene.objects = {Node(NodeType::mesh)
-                             .set(Attribute::hairPoints, attributeData<float>({0, -2, 0, 0, 2, 0}, 3))
-                             .set(Attribute::strandPointCounts, attributeData<std::int32_t>({2}))
-                             .set(Attribute::hairWidths, attributeData<float>({3, 3}))
-                             .add(Node(NodeType::hairMaterial)
-                                      .set(Pin::albedo, Node::color(Vec3{0.8F, 0, 0}))
-                                      .set(Pin::materialLayer, frost))};
+        scene.objects = {thickStrand(Node(NodeType::hairMaterial)
+                                         .set(Pin::albedo, Node::color(Vec3{0.8F, 0, 0}))
+                                         .set(Pin::materialLayer, frost))};
         return pixel(*scene.picture(), 8, 8);
     };
     const Vec3 bare = seen(0), half = seen(0.5F), covered = seen(1);
@@ -360,11 +365,7 @@ TEST(Hair, PigmentsAreNumbers) {
         Scene scene;
         scene.samples = 16;
         scene.surroundings = Vec3{1};
-        scene.objects = {Node(NodeType::mesh)
-                             .set(Attribute::hairPoints, attributeData<float>({0, -1, 0, 0, 1, 0}, 3))
-                             .set(Attribute::strandPointCounts, attributeData<std::int32_t>({2}))
-                             .set(Attribute::hairWidths, attributeData<float>({2, 2}))
-                             .add(Node(NodeType::hairMaterial).set(Pin::pigmentMode, 1.F).set(pin, amount))};
+        scene.objects = {thickStrand(Node(NodeType::hairMaterial).set(Pin::pigmentMode, 1.F).set(pin, amount))};
         return mean(*scene.picture());
     };
     for (const Pin pin : {Pin::melanin, Pin::pheomelanin}) {
