@@ -242,6 +242,35 @@ TEST(Effects, OverlappingGlassHasPriorities) {
     EXPECT_LT(greenOf(300, false), 0.3F);
 }
 
+// Below the sea all has its colour. An open sheet behind the camera fills nothing.
+TEST(Effects, CamerasStandInWhatFillsABody) {
+    const auto greenFrom = [](Vec3 eye, bool nested, bool isOpen = false) {
+        const NodeRef water = Node(specularMaterial)
+                                  .set(Pin::transmission, grey(1))
+                                  .set(Pin::indexOfRefraction, 1.001F)
+                                  .set(Pin::medium, Node(absorptionMedium)
+                                                        .set(Pin::absorption, color(1, 0.5F, 1))
+                                                        .set(Pin::invertAbsorption, 1.F)
+                                                        .set(Pin::scale, 0.5F));
+        Scene scene;
+        scene.fieldOfView = 5;
+        scene.surroundings = Vec3{1};
+        scene.eye = eye;
+        scene.look = eye - Vec3{0, 0, 1};
+        scene.kernel.set(Pin::nestedDielectrics, nested);
+        scene.objects = {isOpen ? placed(wall(9, 9, water), {-1, 0, 0, 0, 0, 1, 0, 0, 0, 0, -1, 2})
+                                : placed(facetedBall(32, water), at({}, 2))};
+        return green(*scene.picture());
+    };
+    for (const bool nested : {false, true}) {
+        const float throughAll = greenFrom({0, 0, 5}, nested);
+        EXPECT_LT(throughAll, 0.9F);
+        EXPECT_NEAR(greenFrom({}, nested), std::sqrt(throughAll), 0.02);
+        EXPECT_NEAR(greenFrom({0, 0, -5}, nested), 1, 0.01);
+        EXPECT_NEAR(greenFrom({}, nested, true), 1, 0.01);
+    }
+}
+
 // Such as below a label: the light leaves the glass all the same.
 TEST(Effects, GlassMayShowAnotherMaterialWhereItEnds) {
     const auto greenOf = [](std::int32_t behind) {

@@ -167,6 +167,8 @@ Integrator::Integrator(const World& world, const LightGuide& guide, const Camera
       volumeFront(indexOf(renderPass::volumeZDepthFront)), volumeBack(indexOf(renderPass::volumeZDepthBack)),
       distance(indexOf(kDeepPass)), sky(indexOf(kSky)), surfaceColor(indexOf(kSurfaceColor)),
       surfaceNormal(indexOf(kSurfaceNormal)) {
+    if (const Camera::Shot shot = camera.shoot({camera.size().x / 2, camera.size().y / 2}, {0, 0}, 0.5F); shot.valid)
+        aroundCamera = world.filledBodiesAround(shot.ray.origin, shot.ray.time);
     for (int i = 0; i < int(passes.size()); ++i) {
         if (passes[i].kind == Pass::Kind::light) lightPasses.push_back(i);
         if (passes[i].kind == Pass::Kind::fact || passes[i].kind == Pass::Kind::info ||
@@ -253,6 +255,7 @@ void Integrator::sample(int x, int y, std::uint32_t index, bool beauty, bool inf
     if (!shot.valid) return;
     path.ray = shot.ray;
     path.throughput = shot.weight * kernel.white;
+    for (const Interaction& wall : aroundCamera) goThrough(path, wall, Lobe::refraction);
     if (path.beauty && (layerShadows >= 0 || layerReflections >= 0)) addToOtherLayers(path);
     follow(path, x, y);
     if (!path.factsDone) addFacts(path, nullptr, nullptr, 0);

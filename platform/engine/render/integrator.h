@@ -80,6 +80,7 @@ private:
     const Camera& camera;
     const Kernel& kernel;
     const std::vector<Pass>& passes;
+    std::vector<Interaction> aroundCamera;                    // bodies that it stands in, such as the sea
     std::vector<int> lightPasses, factPasses, mirroredPasses; // their indices
     int shadow, layerShadows, layerReflections, shadowOpacity, irradiance, lightDirection, volumeMask, volumeFront,
         volumeBack, distance, sky, surfaceColor, surfaceNormal;

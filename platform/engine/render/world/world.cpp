@@ -348,6 +348,38 @@ Interaction World::interaction(const Ray& ray, const RTCRayHit& hit, RayKind kin
     return i;
 }
 
+std::vector<Interaction> World::filledBodiesAround(const Vec3& place, float time) const {
+    constexpr int kMostWalls = 1000;
+    constexpr Vec3 kWays[] = {{1, 0.1F, 0.2F},  {-1, 0.2F, 0.1F}, {0.1F, 1, 0.2F},
+                              {0.2F, -1, 0.1F}, {0.1F, 0.2F, 1},  {0.2F, 0.1F, -1}};
+    std::vector<Interaction> around;
+    for (const Vec3& way : kWays) {     // each meets a closed body from within; an open sheet has another side
+        std::vector<Interaction> walls; // the first of each body, the farthest at the front
+        const auto wallOf = [&](const Interaction& body) {
+            return std::ranges::find(walls, body.instance, &Interaction::instance);
+        };
+        Ray ray{place, normalize(way), 0, kFar, time};
+        RTCRayHit hit;
+        for (int i = 0; i < kMostWalls && intersect(ray, kToCamera, hit); ++i) {
+            const Interaction wall = interaction(ray, hit, RayKind::camera, 0.5F);
+            if (wallOf(wall) == walls.end()) walls.insert(walls.begin(), wall);
+            ray.near = behind(hit.ray.tfar);
+        }
+        std::erase_if(walls, [](const Interaction& wall) { return !wall.point.backSide || wall.material->thin; });
+        if (&way == kWays) around = walls;
+        std::erase_if(around, [&](Interaction& body) {
+            const auto wall = wallOf(body);
+            if (wall == walls.end()) return true;
+            if (!body.material->medium) body = *wall; // a mixed material has none in places, such as the foam of a sea
+            return false;
+        });
+        if (around.empty()) return around;
+    }
+    std::erase_if(around, [](const Interaction& body) { return !body.material->medium; });
+    for (Interaction& body : around) body.point.backSide = false;
+    return around;
+}
+
 Vec3 World::transmittance(Ray ray, Sampler& sampler, bool alphaShadows) const {
     Vec3 passed{1};
     if (!seeThrough) {

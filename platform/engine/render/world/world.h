@@ -146,6 +146,9 @@ public:
     // when a material needs them, or when they are asked for. `view` has what the camera knows of the place.
     Interaction interaction(const Ray& ray, const RTCRayHit& hit, RayKind kind, float random, bool mapped = false,
                             const Point& view = {}) const;
+    // The walls of closed bodies around a place that are filled with a medium, as a path meets them that comes in: the
+    // outermost first.
+    std::vector<Interaction> filledBodiesAround(const Vec3& place, float time) const;
     // How much light passes between two points. Without `alphaShadows` what is partly there blocks all.
     Vec3 transmittance(Ray ray, Sampler& sampler, bool alphaShadows = true) const;
     Affine toWorld(const Instance& instance, float time) const;
