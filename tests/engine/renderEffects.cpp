@@ -242,6 +242,26 @@ TEST(Effects, OverlappingGlassHasPriorities) {
     EXPECT_LT(greenOf(300, false), 0.3F);
 }
 
+// The sun too lights what lies in a pool.
+TEST(Effects, WaterDimsLampsOnlyAsFarAsItGoes) {
+    const auto lit = [](float density) {
+        Node water(specularMaterial);
+        water.set(Pin::transmission, grey(1)).set(Pin::fakeShadows, 1.F).set(Pin::indexOfRefraction, 1.001F);
+        water.set(Pin::medium, Node(absorptionMedium)
+                                   .set(Pin::absorption, grey(0.5F))
+                                   .set(Pin::invertAbsorption, 1.F)
+                                   .set(Pin::scale, density));
+        Scene scene;
+        scene.fieldOfView = 2;
+        scene.objects = {wall(1, 1, material(diffuseMaterial, Vec3{0.8F})), placed(facetedBall(32, water), at({}, 2)),
+                         placed(Node(omniLight), at({0, 0, 50}))};
+        return all(*scene.picture());
+    };
+    const float clear = lit(0);
+    EXPECT_GT(clear, 0);
+    EXPECT_GT(lit(0.1F) / clear, 0.6F);
+}
+
 // Below the sea all has its colour. An open sheet behind the camera fills nothing.
 TEST(Effects, CamerasStandInWhatFillsABody) {
     const auto greenFrom = [](Vec3 eye, bool nested, bool isOpen = false) {

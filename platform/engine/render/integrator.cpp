@@ -557,10 +557,18 @@ Vec3 Integrator::visible(Path& path, const Vec3& point, const Vec3& from, const 
     const float size = maximum({std::abs(from.x), std::abs(from.y), std::abs(from.z)}),
                 far = std::max(0.F, light.distance * (1 - 1e-4F) - kRounding * size);
     const Ray ray{from, light.direction, 0, std::min(far, light.surroundings ? kernel.reach : far), path.ray.time};
-    if (light.castsShadow) passed = world.transmittance(ray, path.sampler, kernel.alphaShadows);
-    if (maximum(passed) > 0 && (inside || world.air || !world.volumes.empty()))
-        if (const Media media(world, inside, ray, ray.far, kToShadows); !media.empty())
+    float end = ray.far; // of what is inside
+    if (light.castsShadow)
+        passed = world.transmittance(ray, path.sampler, kernel.alphaShadows, inside ? &end : nullptr);
+    const auto dim = [&](const Medium* filling, float near, float far) {
+        const Ray part{ray.origin, ray.direction, near, far, ray.time};
+        if (const Media media(world, filling, part, far, kToShadows); !media.empty())
             passed *= media.transmittance(path.sampler);
+    };
+    if (maximum(passed) > 0 && (inside || world.air || !world.volumes.empty())) {
+        dim(inside, ray.near, end);
+        if (end < ray.far) dim(nullptr, end, ray.far);
+    }
     return passed;
 }
 

@@ -380,7 +380,7 @@ std::vector<Interaction> World::filledBodiesAround(const Vec3& place, float time
     return around;
 }
 
-Vec3 World::transmittance(Ray ray, Sampler& sampler, bool alphaShadows) const {
+Vec3 World::transmittance(Ray ray, Sampler& sampler, bool alphaShadows, float* leaves) const {
     Vec3 passed{1};
     if (!seeThrough) {
         RTCRay r = libraryRay(ray, kToShadows);
@@ -396,7 +396,9 @@ Vec3 World::transmittance(Ray ray, Sampler& sampler, bool alphaShadows) const {
         const Interaction i = interaction(ray, hit, RayKind::shadow, sampler.next());
         float opacity = saturate(luminance(i.material->opacity(i.point))) * i.look->layer.opacity;
         if (!alphaShadows && opacity > 0) opacity = 1;
-        const Vec3 glass = i.material->isPane(i.point) ? i.material->passed(i.point) : Vec3{};
+        const bool isPane = i.material->isPane(i.point);
+        if (leaves && isPane && i.point.backSide && !i.material->thin) *std::exchange(leaves, nullptr) = hit.ray.tfar;
+        const Vec3 glass = isPane ? i.material->passed(i.point) : Vec3{};
         passed *= lerp(Vec3{1}, glass, opacity);
         if (maximum(passed) < 1e-4F) return {};
         ray.near = behind(hit.ray.tfar);

@@ -150,7 +150,8 @@ public:
     // outermost first.
     std::vector<Interaction> filledBodiesAround(const Vec3& place, float time) const;
     // How much light passes between two points. Without `alphaShadows` what is partly there blocks all.
-    Vec3 transmittance(Ray ray, Sampler& sampler, bool alphaShadows = true) const;
+    // `leaves` takes the distance at which the ray comes out of a body that it began in.
+    Vec3 transmittance(Ray ray, Sampler& sampler, bool alphaShadows = true, float* leaves = nullptr) const;
     Affine toWorld(const Instance& instance, float time) const;
     // Of a node, from the hash of its name: others with the same name have other numbers, in the order of the scene.
     std::uint32_t numberOf(const ApiNode* node, std::uint32_t name) const;
