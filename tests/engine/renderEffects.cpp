@@ -242,6 +242,26 @@ TEST(Effects, OverlappingGlassHasPriorities) {
     EXPECT_LT(greenOf(300, false), 0.3F);
 }
 
+// Such walls are as thick as they look: nobody stands in them.
+TEST(Effects, RoomsOfWaxAreEmpty) {
+    const auto lampIn = [](float density) {
+        Scene scene;
+        scene.fieldOfView = 2;
+        scene.eye = {};
+        scene.look = {0, 0, -1};
+        const NodeRef wax = Node(diffuseMaterial)
+                                .set(Pin::transmission, grey(0.5F))
+                                .set(Pin::medium, Node(absorptionMedium)
+                                                      .set(Pin::absorption, grey(0.5F))
+                                                      .set(Pin::invertAbsorption, 1.F)
+                                                      .set(Pin::scale, density));
+        scene.objects = {placed(facetedBall(32, wax), at({}, 4)), placed(ball(0.5F, glowing(1)), at({0, 0, -2}))};
+        return green(*scene.picture());
+    };
+    EXPECT_GT(lampIn(0), 0);
+    EXPECT_NEAR(lampIn(10) / lampIn(0), 1, 0.01);
+}
+
 // The sun too lights what lies in a pool.
 TEST(Effects, WaterDimsLampsOnlyAsFarAsItGoes) {
     const auto lit = [](float density) {

@@ -375,7 +375,9 @@ std::vector<Interaction> World::filledBodiesAround(const Vec3& place, float time
         });
         if (around.empty()) return around;
     }
-    std::erase_if(around, [](const Interaction& body) { return !body.material->medium; });
+    std::erase_if(around, [](const Interaction& body) { // a room with walls of wax is empty
+        return !body.material->medium || body.material->glass.always(0);
+    });
     for (Interaction& body : around) body.point.backSide = false;
     return around;
 }
