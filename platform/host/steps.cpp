@@ -387,6 +387,15 @@ void enterValue(Words& words, Menus&) {
          "It takes no number or colour.");
 }
 
+AtomArray getSelected(BaseDocument& document) {
+    AtomArray selected, materials;
+    document.GetActiveObjects(selected);
+    document.GetActiveMaterials(materials);
+    for (BaseList2D* material : materials) selected.Append(material);
+    need(selected.GetCount() > 0, "Nothing is selected.");
+    return selected;
+}
+
 // What no window takes is the host's own.
 void callHost(BaseDocument& document, Int32 code, Int32 qualifiers) {
     const Bool isRedo = code == 'Y' || (code == 'Z' && (qualifiers & qualifier::qualifierShift));
@@ -395,14 +404,11 @@ void callHost(BaseDocument& document, Int32 code, Int32 qualifiers) {
     } else if (code == 'Z') {
         need(document.DoUndo(), "Nothing to undo.");
     } else if (code == 'C') {
-        AtomArray selected, materials;
-        document.GetActiveObjects(selected);
-        document.GetActiveMaterials(materials);
-        for (BaseList2D* material : materials) selected.Append(material);
-        need(selected.GetCount() > 0, "Nothing is selected.");
-        copyNodes(&document, selected);
+        copyNodes(&document, getSelected(document));
     } else if (code == 'V') {
         need(pasteNodes(&document), "Nothing to paste.");
+    } else if (code == key::keyDelete) {
+        deleteNodes(&document, getSelected(document));
     }
 }
 
@@ -412,7 +418,7 @@ void pressOneKey(Words& words, Menus&) {
     const auto known = findIn(kKeys, name);
     need(known || name.size() == 1, "There is no key \"" + name + "\".");
     const Int32 code = known ? *known : std::toupper(name[0]);
-    const Bool isHosts = qualifiers & qualifier::qualifierCtrl; // unless a window takes it
+    const Bool isHosts = code == key::keyDelete || qualifiers & qualifier::qualifierCtrl; // unless a window takes it
     if ((!isHosts || !stackedWindows().empty()) && pressKey(frontWindow(), code, qualifiers)) return;
     if (!isHosts) return;
     if (BaseDocument* document = GetActiveDocument()) callHost(*document, code, qualifiers);

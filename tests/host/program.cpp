@@ -150,6 +150,11 @@ TEST(Program, TellsNodesOfOneNameApart) {
         for (std::string line; std::getline(file, line);) count += line.rfind(copied, 0) == 0;
         EXPECT_EQ(count, 2);
     }
+    EXPECT_EQ(run(kSample + "--step 'select object Oak' --step 'key delete' --save " + saved + " " + scene).status, 0);
+    std::ifstream file(saved);
+    const std::string rest{std::istreambuf_iterator(file), {}};
+    EXPECT_EQ(rest.find("object cube"), rest.npos);
+    EXPECT_NE(rest.find("material 2000006"), rest.npos);
     const auto list = [&](const std::string& node) {
         return run(kSample + "--attributes '" + node + "' --step list " + scene).text;
     };

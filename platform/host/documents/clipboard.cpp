@@ -106,3 +106,14 @@ Bool pasteNodes(BaseDocument* document, AtomArray* pasted) {
     if (pasted) *pasted = made;
     return true;
 }
+
+void deleteNodes(BaseDocument* document, const AtomArray& nodes) {
+    document->StartUndo();
+    for (BaseList2D* node : nodes) {
+        if (isBelowAny(node, nodes)) continue;
+        document->AddUndo(undo::UNDOTYPE_DELETE, node);
+        node->Remove();
+    }
+    document->EndUndo();
+    EventAdd();
+}

@@ -1,4 +1,4 @@
-// Copying and pasting objects and materials as a user does, within a document and between documents.
+// Copying, pasting and deleting objects and materials as a user does, within a document and between documents.
 #pragma once
 
 #include "c4d/document.h"
@@ -8,3 +8,4 @@ void copyNodes(BaseDocument* document, const AtomArray& nodes);
 // One undo step. The pasted nodes are told to the scene hooks and answered in `pasted`.
 Bool pasteNodes(BaseDocument* document, AtomArray* pasted = nullptr);
 void clearClipboard();
+void deleteNodes(BaseDocument* document, const AtomArray& nodes); // in one undo step

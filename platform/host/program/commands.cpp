@@ -9,6 +9,7 @@
 #include "c4d/object.h"
 #include "c4d/tag.h"
 #include "c4d/thread.h"
+#include "platform/host/documents/clipboard.h"
 #include "platform/host/documents/undo.h"
 #include "platform/host/nodes/nodeTree.h"
 #include "platform/host/nodes/registry.h"
@@ -48,14 +49,7 @@ void createObject(BaseDocument* document, Int32 type) {
 void deleteSelected(BaseDocument* document) {
     AtomArray selection;
     document->GetActiveObjects(selection);
-    document->StartUndo();
-    for (BaseList2D* node : selection) {
-        if (isBelowAny(node, selection)) continue;
-        document->AddUndo(undo::UNDOTYPE_DELETE, node);
-        node->Remove();
-    }
-    document->EndUndo();
-    EventAdd();
+    deleteNodes(document, selection);
 }
 
 // Of equal materials the first stays, and what showed the others shows it. Materials with shaders of their own never
