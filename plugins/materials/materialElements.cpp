@@ -68,5 +68,5 @@ const char* getMaterialHelpPage(Int32 kind) {
 }
 
 void showInNodeEditor(BaseList2D* node) {
-    if (openWindow(nodeEditorWindow)) SpecialEventAdd(privateMessage::showGraph, UInt64(node), 1);
+    if (openWindow(nodeEditorWindow)) SpecialEventAdd(privateMessage::showGraph, UInt64(node));
 }

@@ -543,6 +543,17 @@ TEST_F(NodeEditorTest, OthersChooseWhatIsSelected) {
     EXPECT_EQ(canvas->getShownNode(), material);
 }
 
+TEST_F(NodeEditorTest, TheButtonOfAMaterialLeavesBoxesWhereTheyLie) {
+    constexpr Int32 kNodeEditorButton = 2697;
+    box(mix).setPosition(-700, 900);
+    DescriptionCommand command{.id = DescID(kNodeEditorButton)};
+    material->Message(nodeMessage::MSG_DESCRIPTION_COMMAND, &command);
+    bench::settle();
+    EXPECT_EQ(canvas->getShownNode(), material);
+    EXPECT_EQ(box(mix).x, -700);
+    EXPECT_EQ(box(mix).y, 900);
+}
+
 TEST_F(NodeEditorTest, AClosedWindowListensNoLonger) {
     bench::click(*canvas, title(noise));
     bench::pressKey(*g_nodeEditorDialog, 'D');
