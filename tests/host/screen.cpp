@@ -125,6 +125,28 @@ TEST_F(ScreenTest, APageShownFromCodeHasAllItsRows) {
     EXPECT_EQ(look(window).height(), before);
 }
 
+TEST_F(ScreenTest, LengthsShowTheUnitOfTheDocument) {
+    constexpr Int32 kLength = 1;
+    BaseDocument* document = BaseDocument::Alloc();
+    InsertDocument(document);
+    SetActiveDocument(document);
+    Dialog window;
+    window.openWith([&](Dialog& w) { w.AddNumberField(kLength, layoutFlag::fillWidth); });
+    window.SetFloat(kLength, 5, 0, 10, 1, unit::unitLength);
+    const auto lookAt = [&](Float metres) {
+        UnitScaleData scale;
+        scale.metres = metres;
+        document->GetDataInstance()->SetCustomData(documentParam::unitScale, scale);
+        look(window);
+        std::ifstream file(home.path + "/window.png", std::ios::binary);
+        return std::string(std::istreambuf_iterator<char>(file), {});
+    };
+    const std::string centimetres = lookAt(0.01);
+    EXPECT_NE(lookAt(0.001), centimetres);
+    EXPECT_NE(lookAt(1), centimetres);
+    EXPECT_EQ(lookAt(0.01), centimetres);
+}
+
 TEST_F(ScreenTest, TheAttributeViewScrollsAndFoldsInAWindowThatKeepsItsSize) {
     enum : Int32 { panel = 1, openGroup = 100, foldedGroup = 200, kFirst = 1000, kAngle = 1900, kHidden = 2000 };
     const std::string folder = home.path + "/description";

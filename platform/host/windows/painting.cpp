@@ -345,9 +345,28 @@ private:
         return text.substr(0, text[end] == '.' ? end : end + 1);
     }
 
+    // A length is shown as it is stored, in units of the document.
+    static String lengthUnit() {
+        struct Unit {
+            Float metres;
+            const char* text;
+        };
+        constexpr Unit kUnits[] = {{1000, " km"}, {1, " m"},       {0.01, " cm"},  {0.001, " mm"},
+                                   {1e-6, " µm"}, {0.0254, " in"}, {0.3048, " ft"}};
+        const BaseDocument* document = GetActiveDocument();
+        const UnitScaleData* scale =
+            document ? document->GetDataInstance()->GetCustomData<UnitScaleData>(documentParam::unitScale) : nullptr;
+        const Float metres = scale ? scale->GetFactor() : 0.01;
+        for (const Unit& each : kUnits)
+            if (std::abs(metres / each.metres - 1) < 1e-6) return each.text;
+        return "";
+    }
+
     static String numberText(const Gadget& gadget) {
         if (gadget.value.GetType() == dataType::typeInt32) return String::IntToString(gadget.value.GetInt32());
-        const String unitText = gadget.format == unit::unitLength ? " cm" : gadget.format == unit::unitAngle ? "°" : "";
+        const String unitText = gadget.format == unit::unitLength  ? lengthUnit()
+                                : gadget.format == unit::unitAngle ? "°"
+                                                                   : "";
         if (gadget.value.GetType() == dataType::typeVector) {
             const Vector v = gadget.value.GetVector();
             return String::FloatToString(v.x) + ",  " + String::FloatToString(v.y) + ",  " +
