@@ -145,6 +145,15 @@ TEST(Displacement, LeavesNoGaps) {
     }
 }
 
+// A cube of 2 shrinks by 0.2, and nothing of its faces stays beyond the edges.
+TEST(Displacement, MovesFacesWithTheirEdges) {
+    Scene scene;
+    scene.objects = {cube(displaced(byTexture(Node(NodeType::noiseTexture), 0.001F).set(Pin::midLevel, 200.F)))};
+    const auto world = worldOf(scene);
+    EXPECT_NEAR(reach(*world, {0, 0, 5}, {0, 0, -1}), 4.2, 0.01);
+    for (const float beyond : {0.9F, 0.95F, 0.99F}) EXPECT_LT(reach(*world, {beyond, 0, 5}, {0, 0, -1}), 0) << beyond;
+}
+
 TEST(Displacement, IsMadeAnewOnlyWhenItChanged) {
     Scene scene;
     const NodeRef displacement = byTexture(Node(NodeType::noiseTexture), 0.2F), mesh = cube(displaced(displacement));

@@ -286,6 +286,12 @@ std::shared_ptr<const Shape> refinedMesh(TextureCompiler& textures, const NodeSt
         });
         grid->join(places);
         const Points before = grid->normals(places);
+        const auto smoothNormal = [&](std::uint32_t t, int i, int j) {
+            if (rounded) return before[grid->at(t, i, j)];
+            const float u = share(i), v = share(j); // hard edges take all of their faces along, or these would cross
+            return normalize(before[grid->at(t, 0, 0)] * (1 - u - v) + before[grid->at(t, steps, 0)] * u +
+                             before[grid->at(t, 0, steps)] * v);
+        };
         Points normals(grid->size()); // those of the mesh turn as the surface does
         const bool own = !rounded || sharp;
         std::atomic<bool> bump = false;
@@ -299,7 +305,7 @@ std::shared_ptr<const Shape> refinedMesh(TextureCompiler& textures, const NodeSt
             const Displacement& d = slots[std::size_t(std::clamp(slot, 0, int(slots.size()) - 1))];
             if (!d.way) return;
             if (d.bump) bump = true;
-            p.normal = before[at];
+            p.normal = smoothNormal(t, i, j);
             places[at] += d.way(p);
         });
         if (!slots.empty()) {
