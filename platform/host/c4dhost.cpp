@@ -61,7 +61,8 @@ Int32 wholeNumber(const std::string& option, const std::string& text, Int32 leas
     char* end = nullptr;
     const long value = std::strtol(text.c_str(), &end, 10);
     if (text.empty() || *end || value < least || value > most)
-        throw Failure{option + " takes a number, not \"" + text + "\"."};
+        throw Failure{option + " takes a number from " + std::to_string(least) + " to " + std::to_string(most) +
+                      ", not \"" + text + "\"."};
     return Int32(value);
 }
 
