@@ -128,7 +128,8 @@ constexpr auto kRandomWalkMedium = rows({
      .range = {0, 10000, 0.01, 0.00001, 1000}, .unit = unit::unitLength, .add = {2361, Fill::What::shaderMenu, "tex"},
      .box = 4,
      .help = "How far light goes below the surface, for red, green and blue: larger looks like wax, smaller like "
-             "stone. In centimetres while the density is 100, whatever the scene's unit."},
+             "stone. In centimetres while the density is 100, whatever the scene's unit. Where it is larger than the "
+             "object, the colour is lost."},
     {.kind = link, .label = "Displacement", .hostLabel = "Sample position displacement", .link = 2359,
      .pin = Pin::displacement, .flags = emptyRestores | insideWhenInside,
      .group = 2362, .box = 2,
