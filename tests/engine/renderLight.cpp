@@ -280,7 +280,8 @@ TEST(Sky, ShinesThroughTenKilometresOfAir) {
 }
 
 // What is left of white light behind two cells, with these values in each row of two.
-Vec3 lightBehind(NodeType type, std::vector<float> values, const NodeRef& absorption = Node::color({1, 0.5F, 0})) {
+Vec3 lightBehind(NodeType type, std::vector<float> values, const NodeRef& absorption = Node::color({1, 0.5F, 0}),
+                 const NodeRef& other = nullptr) {
     Scene scene;
     scene.surroundings = kWhite;
     scene.width = scene.height = 4;
@@ -295,6 +296,7 @@ Vec3 lightBehind(NodeType type, std::vector<float> values, const NodeRef& absorp
                                                       .set(Pin::scale, 1.F)
                                                       .set(Pin::invertAbsorption, 0.F)),
                             at({-1, -1, -1}))};
+    if (other) scene.objects.push_back(other);
     return mean(*scene.picture());
 }
 
@@ -403,6 +405,22 @@ TEST(Volume, FlowsAsItsFileSays) {
         EXPECT_LT(pixel(*flowing, x, 4).x, 0.85F) << x;
     }
     EXPECT_GT(pixel(*flowing, 8, 4).x, 0.95F);
+}
+
+TEST(Volume, HasNothingWhereAClippingBodyIs) {
+    const auto seenWithCut = [](float height, float depth) {
+        const NodeRef cut = placed(Node(NodeType::sdfBox)
+                                       .set(Pin::width, 4.F)
+                                       .set(Pin::height, 4.F)
+                                       .set(Pin::depth, depth)
+                                       .set(Pin::material, Node(NodeType::clippingMaterial)),
+                                   at({0, 0, height}));
+        return lightBehind(NodeType::volume, {1, 1}, Node::color(kWhite), cut).x;
+    };
+    EXPECT_NEAR(seenWithCut(1, 2), std::exp(-1), 0.02);      // its near half is gone
+    EXPECT_NEAR(seenWithCut(0, 0.8F), std::exp(-1.2), 0.02); // a slice out of its middle
+    EXPECT_NEAR(seenWithCut(0, 3), 1, 0.01);                 // all of it
+    EXPECT_NEAR(seenWithCut(3, 1), std::exp(-2), 0.02);      // beside it
 }
 
 // A glowing fog as its object's layer shows it.

@@ -70,9 +70,11 @@ Media::Media(const World& world, const Medium* inside, const Ray& ray, float far
         const Affine toObject = v.objectSpace(ray.time);
         const Vec3 origin = toObject.point(ray.origin), way = toObject.vector(ray.direction);
         const Vec3 reach = v.flow ? v.flow->reach : Vec3{};
-        if (crosses(origin + reach, way, v.resolution + reach * 2, a, b) &&
-            (!v.isBeam || crossesCone(origin, way, a, b)))
-            add(v.medium.get(), &v, toObject, a, b, v.most);
+        if (!crosses(origin + reach, way, v.resolution + reach * 2, a, b) ||
+            (v.isBeam && !crossesCone(origin, way, a, b)))
+            continue;
+        for (float end = b; a < b && world.findUncut(ray, visibility, a, end); a = behind(end), end = b)
+            add(v.medium.get(), &v, toObject, a, end, v.most);
     }
 }
 

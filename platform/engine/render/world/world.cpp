@@ -220,6 +220,16 @@ bool World::isCutAway(const Ray& ray, std::uint8_t visibility, float distance) c
     return found;
 }
 
+bool World::findUncut(const Ray& ray, std::uint8_t visibility, float& from, float& to) const {
+    RTCRayHit border;
+    while (clips && isCutAway(ray, visibility, from)) {
+        if (!nearest(clipping, partOf(ray, from, to), visibility, border)) return false;
+        from = behind(border.ray.tfar);
+    }
+    if (clips && nearest(clipping, partOf(ray, from, to), visibility, border)) to = border.ray.tfar;
+    return from < to;
+}
+
 // Where several clipping bodies end at one place, a ray may have found the face of any.
 void World::chooseBorder(const Ray& ray, std::uint8_t visibility, RTCRayHit& border) const {
     const float at = border.ray.tfar;

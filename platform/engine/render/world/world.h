@@ -152,6 +152,8 @@ public:
     // How much light passes between two points. Without `alphaShadows` what is partly there blocks all.
     // `leaves` takes the distance at which the ray comes out of a body that it began in.
     Vec3 transmittance(Ray ray, Sampler& sampler, bool alphaShadows = true, float* leaves = nullptr) const;
+    // Shortens a stretch of a ray to its first part that no clipping body holds; false when there is none.
+    bool findUncut(const Ray& ray, std::uint8_t visibility, float& from, float& to) const;
     Affine toWorld(const Instance& instance, float time) const;
     // Of a node, from the hash of its name: others with the same name have other numbers, in the order of the scene.
     std::uint32_t numberOf(const ApiNode* node, std::uint32_t name) const;
