@@ -360,6 +360,7 @@ TEST(Volume, ATextureSaysWhereItAbsorbs) {
 TEST(Volume, ADistanceFieldIsFullInsideItsSurface) {
     EXPECT_NEAR(lightBehind(NodeType::sdfVolume, {-0.1F, 0}).x, std::exp(-2), 0.02); // 0: too far inside to be known
     EXPECT_NEAR(lightBehind(NodeType::sdfVolume, {0.1F, 0}).x, 1, 0.01);
+    EXPECT_NEAR(lightBehind(NodeType::sdfVolume, {-0.3F, 0.7F}).x, std::exp(-0.6), 0.02); // 0.2 outside, in between
 }
 
 // A black wall of smoke in the third of nine rows of cells. What it does not hide any more, it hides on its way.

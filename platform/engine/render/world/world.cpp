@@ -436,6 +436,7 @@ float Volume::value(int kind, Vec3 at) const {
             channel[kind];
         sum += (dx ? f.x : 1 - f.x) * (dy ? f.y : 1 - f.y) * (dz ? f.z : 1 - f.z) * data[index];
     }
+    if (isField) sum = saturate(0.5F + (sum - 0.5F) * kFieldEdge); // only now, or the surface would have steps
     return sum * scale[kind];
 }
 

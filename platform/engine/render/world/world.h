@@ -95,7 +95,9 @@ struct Volume {
     static constexpr int kNone = -2;     // -1 too, but for emission, which then goes by the scattering
     std::array<int, 3> channel{0, 0, 0}; // of absorption, scattering, emission
     std::array<float, 3> scale{1, 1, 1};
-    float most = 1; // greatest scaled density
+    float most = 1;       // greatest scaled density
+    bool isField = false; // the values fall from 1 to 0 over `kFieldEdge` cells, the densities over one
+    static constexpr float kFieldEdge = 4;
     const ApiNode* node = nullptr;
     // Smoke that flows while the shutter is open: its way from where the grid has it, in cells, at either end.
     struct Flow {

@@ -529,7 +529,7 @@ static AttributeRef enclosedBy(std::span<const float> distances, int channels, i
             cell = std::max(cell, std::abs(distances[i] - distances[before(i)]));
     std::vector<float> densities(distances.size());
     for (std::size_t i = 0; i < distances.size(); ++i)
-        densities[i] = distances[i] != 0 ? saturate(0.5F - distances[i] / std::max(cell, 1e-9F))
+        densities[i] = distances[i] != 0 ? saturate(0.5F - distances[i] / std::max(Volume::kFieldEdge * cell, 1e-9F))
                        : isFirst(i)      ? 0
                                          : std::round(densities[before(i)]);
     return attributeData(std::move(densities));
@@ -616,7 +616,8 @@ void WorldBuilder::addVolume(const NodeState& node, const ObjectLayer& parentLay
     const float cells = v.resolution.x * v.resolution.y * v.resolution.z;
     if (!v.medium || v.medium->clear() || cells < 1 || float(values.size()) < cells) return;
     v.channels = int(float(values.size()) / cells);
-    if (node.type == NodeType::sdfVolume) {
+    v.isField = node.type == NodeType::sdfVolume;
+    if (v.isField) {
         v.values = enclosedBy(values, v.channels, int(v.resolution.x));
         values = array<float>(v.values.get());
     }
@@ -630,7 +631,7 @@ void WorldBuilder::addVolume(const NodeState& node, const ObjectLayer& parentLay
     float most = 0;
     for (std::size_t i = 0; i < values.size(); ++i)
         if (const int c = int(i % std::size_t(v.channels)); c == v.channel[0] || c == v.channel[1])
-            most = std::max(most, values[i] *
+            most = std::max(most, (v.isField ? std::ceil(values[i]) : values[i]) *
                                       std::max(c == v.channel[0] ? v.scale[0] : 0, c == v.channel[1] ? v.scale[1] : 0));
     v.most = most;
     v.flow = flowOf(node, v, {frame.shutterOpen, frame.shutterClose, frame.time});
