@@ -83,7 +83,7 @@ TEST_F(Volumes, NodesHandTheirFileToTheRenderer) {
     EXPECT_EQ(channel(Attribute::absorptionChannel), -1);
     const auto& transform = std::get<std::vector<float>>(loaded->attribute(Attribute::transforms)->values);
     EXPECT_NEAR(transform[0], 0.05F, 1e-6F);
-    EXPECT_NEAR(transform[3], 0.1F, 1e-6F);
+    EXPECT_NEAR(transform[3], 0.075F, 1e-6F); // the first voxel is the middle of the first cell
     EXPECT_TRUE(volume->getFloatArray(Attribute::gridValues).empty()); // a file is no value of the node
 
     volume->set(Attribute::velocityYGridName, "density", false); // wanted only when they blur
@@ -94,6 +94,33 @@ TEST_F(Volumes, NodesHandTheirFileToTheRenderer) {
 
     volume->set(Attribute::fileName, file("missing.vdb"), true);
     EXPECT_FALSE(state()->attribute(Attribute::gridValues));
+}
+
+// Heat with voxels twice as large, which begin elsewhere, lies where it lies in the file.
+TEST_F(Volumes, GridsOfOtherVoxelsLieWhereTheyBelong) {
+    openvdb::initialize();
+    const auto heat = openvdb::FloatGrid::create(), density = openvdb::FloatGrid::create();
+    heat->setName("heat");
+    heat->setTransform(openvdb::math::Transform::createLinearTransform(2));
+    heat->transform().postTranslate({1, 0, 0});
+    density->setName("density");
+    for (int i = 0; i < 4; i++) {
+        heat->getAccessor().setValue({i, 0, 0}, float(i)); // at 1, 3, 5 and 7
+        density->getAccessor().setValue({i, 0, 0}, 1);
+    }
+    openvdb::io::File(file("two.vdb")).write({heat, density});
+    ApiNode* volume = make(NodeType::volume);
+    volume->set(Attribute::fileName, file("two.vdb"), false);
+    volume->set(Attribute::absorptionGridName, "heat", false);
+    volume->set(Attribute::scatterGridName, "density", false);
+    volume->evaluate();
+    Lock lock;
+    const NodeRef loaded = lock->state(*Store::node(volume));
+    const auto numbers = [&](Attribute id) { return std::get<std::vector<float>>(loaded->attribute(id)->values); };
+    EXPECT_EQ(numbers(Attribute::gridResolution), (std::vector<float>{8, 1, 1})); // from 0 to 7
+    EXPECT_EQ(numbers(Attribute::transforms)[3], -0.5F);
+    EXPECT_EQ(numbers(Attribute::gridValues),
+              (std::vector<float>{0, 1, 0, 1, 0.5F, 1, 1, 1, 1.5F, 0, 2, 0, 2.5F, 0, 3, 0}));
 }
 
 TEST_F(Volumes, DamagedFilesHaveNoGrids) {

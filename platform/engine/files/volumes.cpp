@@ -17,6 +17,7 @@
 #include <cmath>
 #include <csignal>
 #include <cstdio>
+#include <limits>
 #include <unordered_map>
 
 extern char** environ;
@@ -67,9 +68,58 @@ struct VolumeGrid {
         }
         return 0;
     }
+    float between(const std::array<double, 3>& at) const {
+        std::int32_t low[3];
+        float part[3];
+        for (std::size_t i = 0; i < 3; i++) {
+            const double whole = std::floor(at[i]);
+            if (!(std::fabs(whole) < std::numeric_limits<std::int32_t>::max())) return 0;
+            low[i] = std::int32_t(whole);
+            part[i] = float(at[i] - whole);
+        }
+        float sum = 0;
+        for (int corner = 0; corner < 8; corner++) {
+            float weight = 1;
+            for (int i = 0; i < 3; i++) weight *= corner >> i & 1 ? part[i] : 1 - part[i];
+            if (weight > 0)
+                sum += weight * voxel(low[0] + (corner & 1), low[1] + (corner >> 1 & 1), low[2] + (corner >> 2));
+        }
+        return sum;
+    }
 };
 
 namespace {
+
+// From the voxels of one grid to those of another, which may be larger or lie elsewhere.
+class Way {
+public:
+    Way(const VolumeGrid& from, const VolumeGrid& to) : a(from.head.transform), b(to.head.transform) {}
+    bool isNone() const { return std::equal(a, a + 12, b); }
+    std::array<double, 3> operator()(const std::array<double, 3>& p) const {
+        double d[3]; // in the world, from where the other grid begins
+        for (int row = 0; row < 3; row++) {
+            d[row] = a[4 * row + 3] - b[4 * row + 3];
+            for (int i = 0; i < 3; i++) d[row] += a[4 * row + i] * p[std::size_t(i)];
+        }
+        std::array<double, 3> found;
+        for (int i = 0; i < 3; i++) {
+            const int j = (i + 1) % 3, k = (i + 2) % 3;
+            const double across[] = {b[4 + j] * b[8 + k] - b[8 + j] * b[4 + k], b[8 + j] * b[k] - b[j] * b[8 + k],
+                                     b[j] * b[4 + k] - b[4 + j] * b[k]};
+            found[std::size_t(i)] = (across[0] * d[0] + across[1] * d[1] + across[2] * d[2]) /
+                                    (across[0] * b[i] + across[1] * b[4 + i] + across[2] * b[8 + i]);
+        }
+        return found;
+    }
+
+private:
+    const double *a, *b;
+};
+
+double voxelSize(const VolumeGrid& grid) { // along its first axis
+    const double* m = grid.head.transform;
+    return std::hypot(m[0], m[4], m[8]);
+}
 
 using Grids = std::vector<std::shared_ptr<const VolumeGrid>>;
 
@@ -165,9 +215,15 @@ struct DenseBox {
     std::size_t counts[3];
     std::int64_t step;
 
-    // `out` holds zeros, with `stride` values for each voxel.
-    void fill(const VolumeGrid& grid, float* out, std::size_t stride) const {
-        if (step > 1) return pick(grid, out, stride);
+    // `out` holds zeros, with `stride` values for each voxel. The way leads from the box to the grid.
+    void fill(const VolumeGrid& grid, const Way& way, float* out, std::size_t stride) const {
+        if (!way.isNone())
+            return pick(out, stride, [&](const std::array<std::int32_t, 3>& at) {
+                return grid.between(way({double(at[0]), double(at[1]), double(at[2])}));
+            });
+        if (step > 1)
+            return pick(out, stride,
+                        [&](const std::array<std::int32_t, 3>& at) { return grid.voxel(at[0], at[1], at[2]); });
         // Block by block: looking for each voxel would take longer than reading the file.
         tbb::parallel_for(std::size_t(0), grid.origins.size(), [&](std::size_t i) {
             const VolumeGrid::Key& origin = grid.origins[i];
@@ -199,7 +255,8 @@ private:
                 for (std::int64_t x = first[0]; x < last[0]; x++) row[stride * at(0, x)] = value(x, y, z);
             }
     }
-    void pick(const VolumeGrid& grid, float* out, std::size_t stride) const {
+    template <class Value>
+    void pick(float* out, std::size_t stride, const Value& value) const {
         const auto at = [&](std::size_t i, std::size_t index) {
             return std::int32_t(low[i] + std::int64_t(index) * step);
         };
@@ -207,40 +264,57 @@ private:
             float* voxel = out + stride * z * counts[1] * counts[0];
             for (std::size_t y = 0; y < counts[1]; y++)
                 for (std::size_t x = 0; x < counts[0]; x++, voxel += stride)
-                    *voxel = grid.voxel(at(0, x), at(1, y), at(2, z));
+                    *voxel = value({at(0, x), at(1, y), at(2, z)});
         });
     }
 };
 
-// The grids of the channels, and the voxels that any of them fills.
+// The grids of the channels, and the voxels that any of them fills: those of the finest grid.
 struct Channels {
     Channels(const Grids& grids, const std::vector<std::string>& names) : shown(names.size()) {
         for (std::size_t c = 0; c < names.size(); c++) {
             for (const auto& grid : grids)
                 if (!shown[c] && !names[c].empty() && grid->name == names[c]) shown[c] = grid.get();
-            if (!shown[c]) continue;
-            const VolumeStream::Grid& head = shown[c]->head;
-            for (int i = 0; i < 3; i++) {
-                minimum[i] = first ? std::min<std::int64_t>(minimum[i], head.minimum[i]) : head.minimum[i];
-                maximum[i] = first ? std::max<std::int64_t>(maximum[i], head.maximum[i]) : head.maximum[i];
-            }
-            if (!first) first = shown[c];
+            if (shown[c] && (!finest || voxelSize(*shown[c]) < voxelSize(*finest))) finest = shown[c];
         }
+        if (!finest) return;
+        std::copy_n(finest->head.minimum, 3, minimum);
+        std::copy_n(finest->head.maximum, 3, maximum);
+        for (const VolumeGrid* grid : shown)
+            if (grid && grid != finest) include(*grid);
     }
     std::vector<const VolumeGrid*> shown;
-    const VolumeGrid* first = nullptr; // whose place counts for all
+    const VolumeGrid* finest = nullptr; // whose place counts for all
     std::int64_t minimum[3] = {}, maximum[3] = {};
+
+private:
+    void include(const VolumeGrid& grid) {
+        const Way way(grid, *finest);
+        for (int corner = 0; corner < 8; corner++) {
+            std::array<double, 3> at;
+            for (int i = 0; i < 3; i++)
+                at[std::size_t(i)] = corner >> i & 1 ? grid.head.maximum[i] : grid.head.minimum[i];
+            if (!way.isNone()) at = way(at);
+            for (int i = 0; i < 3; i++) {
+                const double place = at[std::size_t(i)];
+                if (!(std::fabs(place) < kMaxResolution)) continue;
+                minimum[i] = std::min(minimum[i], std::int64_t(std::floor(place)));
+                maximum[i] = std::max(maximum[i], std::int64_t(std::ceil(place)));
+            }
+        }
+    }
 };
 
 // Three rows of four, from voxels of the box to the world.
 std::vector<float> makeTransform(const Channels& channels, std::int64_t step, double unit) {
     std::vector<float> transform(12);
-    const double* toWorld = channels.first->head.transform;
+    const double* toWorld = channels.finest->head.transform;
     for (int row = 0; row < 3; row++) {
         double offset = toWorld[4 * row + 3];
         for (int column = 0; column < 3; column++) {
             transform[std::size_t(4 * row + column)] = float(toWorld[4 * row + column] * double(step) * unit);
-            offset += toWorld[4 * row + column] * double(channels.minimum[column]);
+            // A file has its values at whole numbers, the box has them in the middle of its cells.
+            offset += toWorld[4 * row + column] * (double(channels.minimum[column]) - 0.5 * double(step));
         }
         transform[std::size_t(4 * row + 3)] = float(offset * unit);
     }
@@ -255,7 +329,7 @@ std::vector<std::pair<Attribute, AttributeRef>> loadVolume(const VolumeSource& s
     if (grids.empty() && !readGrids(source.path.c_str(), false).empty())
         logWarning("The voxels of " + source.path + " are damaged");
     const Channels channels(grids, source.gridNames);
-    if (!channels.first) return {};
+    if (!channels.finest) return {};
 
     // Big grids are taken at every n-th voxel.
     const std::int64_t(&minimum)[3] = channels.minimum;
@@ -274,7 +348,8 @@ std::vector<std::pair<Attribute, AttributeRef>> loadVolume(const VolumeSource& s
         if (grid && known == shown.end()) shown.push_back(grid);
     }
     std::vector<float> values(nx * ny * nz * shown.size());
-    for (std::size_t i = 0; i < shown.size(); i++) box.fill(*shown[i], values.data() + i, shown.size());
+    for (std::size_t i = 0; i < shown.size(); i++)
+        box.fill(*shown[i], Way(*channels.finest, *shown[i]), values.data() + i, shown.size());
 
     auto data = std::make_shared<AttributeData>();
     data->values = std::move(values);
@@ -322,23 +397,8 @@ void VdbInfo::destroySampler(VdbGridSampler* sampler) const {
 }
 
 float VdbGridSampler::getValue(float x, float y, float z) const {
-    const float at[3] = {x, y, z};
-    std::int32_t low[3];
-    float part[3];
-    for (int i = 0; i < 3; i++) {
-        const float whole = std::floor(at[i]);
-        if (!(std::fabs(whole) < 2.0F * kMaxResolution)) return 0;
-        low[i] = volume->head.minimum[i] + std::int32_t(whole);
-        part[i] = at[i] - whole;
-    }
-    float sum = 0;
-    for (int corner = 0; corner < 8; corner++) {
-        float weight = 1;
-        for (int i = 0; i < 3; i++) weight *= corner >> i & 1 ? part[i] : 1 - part[i];
-        if (weight > 0)
-            sum += weight * volume->voxel(low[0] + (corner & 1), low[1] + (corner >> 1 & 1), low[2] + (corner >> 2));
-    }
-    return sum;
+    const std::int32_t* low = volume->head.minimum;
+    return volume->between({low[0] + double(x), low[1] + double(y), low[2] + double(z)});
 }
 
 const char* VdbGridInfo::name() const {
