@@ -506,6 +506,24 @@ TEST(Volume, CountsOnceBeforeWhatLetsLightThrough) {
     }
 }
 
+// A sheet of smoke in the middle of an empty grid, which fades out over a cell on both sides.
+TEST(Volume, DepthsAreThoseOfTheSmoke) {
+    for (const auto& [pass, depth] : {std::pair(renderPass::volumeZDepthFront, 4), {renderPass::volumeZDepthBack, 6}}) {
+        Scene scene;
+        scene.fieldOfView = 1;
+        scene.objects = {placed(Node(NodeType::volume)
+                                    .set(Attribute::gridValues, attributeData<float>({0, 0, 0, 1, 0, 0, 0}))
+                                    .set(Attribute::gridResolution, attributeData<float>({1, 1, 7}, 3))
+                                    .set(Pin::medium, Node(NodeType::absorptionMedium)
+                                                          .set(Pin::absorption, Node::color(kWhite))
+                                                          .set(Pin::scale, 1.F)
+                                                          .set(Pin::invertAbsorption, 0.F)),
+                                at({-0.5F, -0.5F, -3.5F}))};
+        scene.passes.set(Pin::passVolumeZDepthFront, 1.F).set(Pin::passVolumeZDepthBack, 1.F);
+        EXPECT_NEAR(mean(*scene.picture(pass)).x, float(depth), 0.02);
+    }
+}
+
 TEST(Volume, ASmallFireLightsAWallWithoutSparks) {
     constexpr float kSize = 0.2F, kRadiance = 100;
     Scene scene;

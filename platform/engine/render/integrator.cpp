@@ -698,10 +698,13 @@ bool Integrator::scatterInMedia(Path& path, float far) const {
     if (path.first()) {
         const Vec3 passed = weight * (met ? 0.F : 1.F);
         put(path.values, volumeMask, path.throughMedia * (Vec3{1} - passed));
-        put(path.values, volumeFront, Vec3{path.mediaEnd > 0 ? 0 : media.front()});
-        put(path.values, volumeBack, Vec3{media.back() - path.mediaEnd});
         path.throughMedia *= passed;
-        path.mediaEnd = media.back();
+        if (volumeFront >= 0 || volumeBack >= 0)
+            if (const auto [from, to] = media.extent(); from < to) {
+                put(path.values, volumeFront, Vec3{path.mediaEnd > 0 ? 0 : from});
+                put(path.values, volumeBack, Vec3{to - path.mediaEnd});
+                path.mediaEnd = to;
+            }
         const bool glows = std::ranges::any_of(glow, [](const Vec3& light) { return maximum(light) > 0; });
         if (glows && path.glow == 0) path.glow = std::max(media.front(), 1e-4F);
     }

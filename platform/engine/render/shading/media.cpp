@@ -183,6 +183,40 @@ std::vector<std::pair<float, const Volume*>> Media::seen() const {
     return found;
 }
 
+std::pair<float, float> Media::extent() const {
+    constexpr int kLooks = 200, kHalvings = 4;
+    float first = kFar, last = 0;
+    for (int i = 0; i < segments; ++i) {
+        const Segment& s = list[i];
+        const auto isThere = [&](float distance) {
+            Coefficients here;
+            Glow glow;
+            add(s, distance, Vec3{1}, &glow, here);
+            return maximum(here.absorption + here.scattering) > 0 ||
+                   std::ranges::any_of(glow, [](const Vec3& light) { return maximum(light) > 0; });
+        };
+        // From one end of the segment to the other, and back from where something is to its edge.
+        const auto edge = [&](float begin, float end) {
+            float step = (end - begin) / kLooks;
+            for (int look = 0; look < kLooks; ++look) {
+                float distance = begin + (float(look) + 0.5F) * step;
+                if (!isThere(distance)) continue;
+                for (int k = 0; k < kHalvings; ++k) {
+                    step /= 2;
+                    distance += isThere(distance - step) ? -step : 0;
+                }
+                return distance;
+            }
+            return end;
+        };
+        const float start = s.volume ? edge(s.from, s.to) : s.from;
+        if (start >= s.to) continue;
+        first = std::min(first, start);
+        last = std::max(last, s.volume ? edge(s.to, s.from) : s.to);
+    }
+    return {std::min(first, last), last};
+}
+
 // Steps as through matter that is everywhere as dense as the densest place. At each stop the light is scattered, or
 // goes on because nothing was there; the weights put right what the choice got wrong for a colour. What only absorbs
 // needs no steps.

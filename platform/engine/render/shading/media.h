@@ -25,7 +25,9 @@ public:
     // The volumes that one would say to see along the ray, and where they begin to hide what lies behind.
     std::vector<std::pair<float, const Volume*>> seen() const;
     float front() const { return from; }
-    float back() const { return to; }
+    // The first and the last place on the ray where there is something, to half a thousandth of the way; the same twice
+    // when there is nothing.
+    std::pair<float, float> extent() const;
 
 private:
     struct Coefficients {
