@@ -115,7 +115,7 @@ inline constexpr struct { Lumora::Pin pin; table::Text text; } kSentences[] = {
     {Lumora::Pin::minUpSamplerSamples, "Enlarging begins once each pixel has as many samples."},
     {Lumora::Pin::imagerOrder, "Whether film response, gamma and colour table come first or last: change it when a table expects another picture."},
     {Lumora::Pin::naturalResponse, "The response changes the brightness alone and leaves the colours as they are."},
-    {Lumora::Pin::forceToneMapping, "Applies response and gamma to pictures for a colour view too, which has a tone mapping of its own."},
+    {Lumora::Pin::forceToneMapping, "Applies response, gamma and colour table to pictures for a colour view too, which has a tone mapping of its own."},
     {Lumora::Pin::bloomPower, "The soft glow around lamps and bright reflections."},
     {Lumora::Pin::glarePower, "The rays that go out from very bright points."},
     {Lumora::Pin::rayAmount, "The number of lines that cross in each bright point."},

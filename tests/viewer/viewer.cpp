@@ -3,6 +3,7 @@
 #include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
 #include "core/dialogs.h"
+#include "core/engine/apiUpdate.h"
 #include "core/engine/engineOwner.h"
 #include "core/exportWish.h"
 #include "core/flags.h"
@@ -365,6 +366,32 @@ TEST_F(LiveViewerTest, AStoredImageShowsItsOpacityWhenThePresentOneDoes) {
     EXPECT_TRUE(becomes(kWhite));
     SpecialEventAdd(privateMessage::renderMode, kColor);
     EXPECT_TRUE(becomes(color));
+}
+
+// Views answer to bright light themselves: the response is theirs, and the exposure stays the artist's.
+TEST_F(LiveViewerTest, AViewOfTheColorConfigurationFollowsTheExposure) {
+    setenv("OCIO", writeOcioConfig(home.path).c_str(), true);
+    liveSettings->colorSpace = Lumora::namedColorSpace::ocio;
+    liveSettings->setOcioViewLook("Screen: Film", {}, false);
+    cube->SetRelScale({4, 4, 4}); // it fills the image
+    EventAdd();
+    liveSettings->setByName("DL", "maxsamples", false, 4);
+    sendScene();
+    ASSERT_TRUE(bench::waitUntil([] { return liveController->renderState == stateFinished; }));
+    const AutoFree<BaseBitmap> image(BaseBitmap::Alloc());
+    const auto brightness = [&] {
+        Int32 color[3] = {};
+        EXPECT_TRUE(copyRenderToBitmap(image.get()));
+        image->GetPixel(40, 30, color[0], color[1], color[2]);
+        return color[1];
+    };
+    const Int32 before = brightness();
+    ASSERT_GT(before, 40);
+    liveSettings->setByName("Ci", "response", true, 400);
+    liveSettings->setByName("Ci", "exposure", true, 0.5);
+    ApiUpdate("test");
+    ASSERT_TRUE(waitForLevel());
+    EXPECT_NEAR(brightness(), before / 2, 1);
 }
 
 // The fourth number of a mask is no opacity.

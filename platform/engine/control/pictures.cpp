@@ -69,8 +69,9 @@ std::optional<FloatPicture> renderedPicture(const Render::Renderer& renderer, st
     const ColorOutput output = ColorOutput::make(form.space());
     // Neither screens nor bytes hold distances.
     const bool mapped = Render::isData(pass) ? forScreen || form.bufferType == bufferType::bytes : output.toneMapped;
-    const std::shared_ptr<Render::Picture> source =
-        renderer.picture(pass, mapped ? Render::Encoding::mapped : Render::Encoding::linear);
+    const std::shared_ptr<Render::Picture> source = renderer.picture(pass, mapped           ? Render::Encoding::mapped
+                                                                           : output.exposed ? Render::Encoding::exposed
+                                                                                            : Render::Encoding::linear);
     if (!source || source->width <= 0 || source->height <= 0) return {};
     FloatPicture picture{std::uint32_t(source->width), std::uint32_t(source->height), std::move(source->pixels)};
     if (Render::isData(pass)) return picture;

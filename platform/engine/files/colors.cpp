@@ -173,6 +173,7 @@ ColorOutput ColorOutput::make(const OutputColorSpace& space) {
                 }
                 output = through(handle->config, group, aces);
                 output.toneMapped = info->forceToneMapping;
+                output.exposed = !info->display.empty();
                 return output;
             }
         } catch (const OCIO::Exception&) { // a configuration that lacks a file it names

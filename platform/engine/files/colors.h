@@ -10,6 +10,7 @@ namespace Lumora {
 
 struct ColorOutput {
     bool toneMapped = false; // begins with the picture after tone mapping, made linear again
+    bool exposed = false;    // ... with the picture that was exposed, and has no curves yet: views have their own
     // Converts straight RGBA pixels in place; empty: they stay linear sRGB.
     std::function<void(float* pixels, std::size_t count)> convert;
 

@@ -18,8 +18,9 @@ struct Picture {
 using PictureRef = std::shared_ptr<const Picture>;
 
 enum class Encoding {
-    linear, // as rendered
-    mapped, // exposure, response and the imager's other steps applied, then made linear again
+    linear,  // as rendered
+    exposed, // brightness and colours as the imager has them, without its curves
+    mapped,  // the curves applied too, then made linear again
 };
 
 // A rectangle of the image in pixels; off: the whole image.

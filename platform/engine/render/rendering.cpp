@@ -327,7 +327,8 @@ std::shared_ptr<Picture> Rendering::picture(int pass, Encoding encoding) const {
         for (std::size_t i = 3; i < beauty.size(); i += 4) picture->pixels[i] = beauty[i];
     }
     const bool isLight = shown.isLight() && !kernel.infoChannel && asks(Pin::imager);
-    if (encoding == Encoding::mapped && isLight) mapping->map(picture->pixels, picture->width, picture->height);
+    if (encoding != Encoding::linear && isLight)
+        mapping->map(picture->pixels, picture->width, picture->height, encoding == Encoding::mapped);
     if (const float range = shown.shownRange(), zero = shown.shownZero(); encoding == Encoding::mapped && range != 1)
         for (std::size_t i = 0; i < picture->pixels.size(); ++i)
             if (i % 4 != 3) picture->pixels[i] = picture->pixels[i] / range + zero;

@@ -164,7 +164,7 @@ void Imager::removeHotPixels(std::vector<float>& picture, int width, int height)
         }
 }
 
-void Imager::map(std::vector<float>& picture, int width, int height) const {
+void Imager::map(std::vector<float>& picture, int width, int height, bool withCurves) const {
     if (hotPixels < 1) removeHotPixels(picture, width, height);
     const auto look = [&](float v) {
         const float t = std::sqrt(saturate(v / kTableEnd)) * (kTable - 1);
@@ -184,10 +184,10 @@ void Imager::map(std::vector<float>& picture, int width, int height) const {
             if (saturation != 1) v = lerp(Vec3{luminance(v)}, v, saturation);
             if (toWhite > 0)
                 if (const float most = maximum(v); most > 1) v = lerp(v, Vec3{most}, toWhite * (1 - 1 / most));
-            if (neutral) {
+            if (withCurves && neutral) {
                 const float bright = luminance(v);
                 v = saturate(bright > 0 ? v * (look(bright) / bright) : v);
-            } else {
+            } else if (withCurves) {
                 v = {look(v.x), look(v.y), look(v.z)};
             }
             if (solid && p[3] > 0) p[3] = 1;
@@ -195,7 +195,7 @@ void Imager::map(std::vector<float>& picture, int width, int height) const {
             p[1] = v.y;
             p[2] = v.z;
         }
-    if (lut) applyLut(picture, width, height);
+    if (withCurves && lut) applyLut(picture, width, height);
 }
 
 void Imager::applyLut(std::vector<float>& picture, int width, int height) const {

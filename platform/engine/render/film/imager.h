@@ -12,8 +12,9 @@ class Imager {
 public:
     explicit Imager(const NodeState* imager, const NodeState* postProcessing);
 
-    // RGBA in place. The result is linear light again: what a screen shows once it is encoded.
-    void map(std::vector<float>& picture, int width, int height) const;
+    // RGBA in place. The result is linear light again: what a screen shows once it is encoded. Without the curves
+    // bright light stays as bright as it is.
+    void map(std::vector<float>& picture, int width, int height, bool withCurves = true) const;
     // What post-processing adds to a linear picture; empty when it is off.
     std::vector<float> glow(const std::vector<float>& picture, int width, int height) const;
     bool glows() const { return bloom > 0 || glare > 0; }
