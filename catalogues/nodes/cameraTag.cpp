@@ -293,7 +293,8 @@ constexpr auto kLensRows = rows({
     {.kind = value, .label = "Baking group ID", .value = bakingGroupId, .init = 1,
      .pin = Pin::bakingGroupId,
      .range = {1, 65535, 1},
-     .help = "The objects that are baked: those with this number in their object tag."},
+     .help = "The objects that are baked: those with this number in their object tag. Objects without one, and area "
+             "lights, have 1 and would cover each other: give what you bake a number of its own."},
     {.kind = value, .label = "UV set", .value = 1462, .init = 1, .pin = Pin::uvSet, .range = {1, 3, 1},
      .help = "The texture coordinates into which it bakes."},
     {.kind = value, .label = "Padding size", .value = 1464, .init = 4, .pin = Pin::paddingSize, .range = {0, 16, 1},

@@ -130,6 +130,29 @@ TEST(Cameras, BakeTheLightOnASurface) {
     EXPECT_NEAR(onTiles.y, 4.5, 1);
 }
 
+// What lies around the surface is white, and would show as a seam.
+TEST(Cameras, PadWhatTheyBakeWithItsOwnColors) {
+    constexpr int kWidth = 32, kPadding = 4;
+    Scene scene;
+    scene.width = scene.height = kWidth;
+    scene.samples = 16;
+    scene.surroundings = Vec3{1};
+    scene.camera = Node(NodeType::bakingCamera)
+                       .set(Pin::tolerance, 0.F)
+                       .set(Pin::paddingSize, float(kPadding))
+                       .set(Pin::lowestCorner, Vec3{-0.5F, -0.5F, 0})
+                       .set(Pin::regionSize, Vec3{2, 2, 0});
+    scene.objects = {placed(wall(1, 1, material(NodeType::diffuseMaterial, Vec3{0.5F})),
+                            {0.8F, -0.6F, 0, 5, 0.6F, 0.8F, 0, 5, 0, 0, 1, 5})}; // turned
+    const PictureRef picture = scene.picture();
+    constexpr int kFirst = kWidth / 4 - kPadding, kMiddle = kWidth / 2;
+    EXPECT_EQ(pixel(*picture, kFirst - 1, kMiddle).x, 0);
+    for (int i = kFirst; i < kWidth - kFirst; ++i) {
+        EXPECT_NEAR(pixel(*picture, i, kMiddle).x, 0.5, 0.02) << i;
+        EXPECT_NEAR(pixel(*picture, kMiddle, i).x, 0.5, 0.02) << i;
+    }
+}
+
 // A ball sits on the left edge of a wall, another one in its middle: only the first one's dark spot is an accident.
 TEST(Cameras, CleanTheEdgesOfWhatTheyBake) {
     const auto bake = [](float tolerance) {

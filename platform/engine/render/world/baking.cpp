@@ -127,8 +127,12 @@ bool BakingMap::find(Vec2 pixel, float time, Vec3& position, Vec3& normal) const
     const Instance& instance = world.instances[cell.instance];
     const Shape& shape = *world.looks[instance.look].shape;
     Vec2 at = pieceOf(shape, cell.triangle).barycentric(pixel);
-    at = {std::max(0.F, at.x), std::max(0.F, at.y)};
-    if (const float sum = at.x + at.y; sum > 1) at = {at.x / sum, at.y / sum};
+    if (at.x < 0 || at.y < 0 || at.x + at.y > 1) { // the nearest edge, a little inside: rays miss the very edge
+        constexpr float kInside = 1e-3F;
+        at = {std::max(0.F, at.x), std::max(0.F, at.y)};
+        const float shrink = (1 - 3 * kInside) / std::max(1.F, at.x + at.y);
+        at = {kInside + at.x * shrink, kInside + at.y * shrink};
+    }
     Vec3 c[3];
     shape.triangleCorners(cell.triangle, c);
     const Affine toWorld = world.toWorld(instance, time);
