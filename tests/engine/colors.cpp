@@ -5,6 +5,7 @@
 #include "files/codec.h"
 #include "files/colors.h"
 #include "render/film/imager.h"
+#include "render/shading/texture.h"
 #include "store/store.h"
 
 #include <cmath>
@@ -130,6 +131,25 @@ TEST_F(Colors, OutputSpacesConvertAndCompareByValue) {
     film->destroy();
     EXPECT_TRUE(ApiOutputColorSpaceInfo::equals(ApiRenderEngine::asyncTonemapOutputColorSpaceInfo(), same));
     for (ApiOutputColorSpaceInfo* info : {same, look, plain}) info->destroy();
+}
+
+TEST_F(Colors, TexturesComeFromTheSpacesOfTheConfiguration) {
+    setenv("OCIO", file("config.ocio").c_str(), true);
+    const auto show = [](const char* space) {
+        ApiNode* image = ApiNode::create(NodeType::imageTexture, ApiProjectManager::rootNodeGraph(), true);
+        const std::uint8_t grey[] = {51, 51, 51, 255};
+        image->set(Attribute::pixelSize, Int2{1, 1}, false);
+        image->set(Attribute::pixelData, std::vector<std::uint8_t>(std::begin(grey), std::end(grey)), true);
+        ApiNode* own = image->inputNode(Pin::colorSpace);
+        if (!own) own = image->createInternal(Pin::colorSpace, NodeType::colorSpace);
+        own->set(Attribute::colorSpace, namedColorSpace::ocio, true);
+        own->set(Attribute::ocioColorSpaceName, space, true);
+        const NodeRef state = Lock()->state(*Store::node(image));
+        Render::ImageCache images;
+        return Render::TextureCompiler(images).compile(*state)({}).x;
+    };
+    EXPECT_NEAR(show("lin_srgb"), 0.2F, 1e-4F);
+    EXPECT_NEAR(show("half"), 0.4F, 1e-4F);
 }
 
 TEST_F(Colors, ImageFilesComeBackAndDamagedOnesFail) {

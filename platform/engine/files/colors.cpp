@@ -129,6 +129,33 @@ std::filesystem::file_time_type colorFileTime(const std::string& path) {
     return time;
 }
 
+std::function<void(float*, std::size_t)> convertFromSpace(const std::string& name) {
+    const Handle handle = name.empty() ? nullptr : configurationInForce();
+    if (!handle || !handle->config->getColorSpace(name.c_str())) return {};
+    try {
+        std::int32_t to = 0;
+        std::string linear = OCIO::ROLE_SCENE_LINEAR;
+        guessIntermediate(handle->config, to, linear);
+        const auto group = OCIO::GroupTransform::Create();
+        const auto space = OCIO::ColorSpaceTransform::Create();
+        space->setSrc(name.c_str());
+        space->setDst(linear.c_str());
+        group->appendTransform(space);
+        if (to == namedColorSpace::aces20651) {
+            double matrix[16] = {};
+            matrix[15] = 1;
+            for (int i = 0; i < 9; i++) matrix[i / 3 * 4 + i % 3] = double(kSRgbToAces[i]);
+            const auto primaries = OCIO::MatrixTransform::Create();
+            primaries->setMatrix(matrix);
+            primaries->setDirection(OCIO::TRANSFORM_DIR_INVERSE);
+            group->appendTransform(primaries);
+        }
+        return through(handle->config, group, false).convert;
+    } catch (const OCIO::Exception&) { // a configuration that lacks a file it names
+        return {};
+    }
+}
+
 float encodeSRgb(float v) {
     if (v <= 0.0031308F) return v > 0 ? 12.92F * v : 0;
     return 1.055F * std::pow(v, 1 / 2.4F) - 0.055F;

@@ -18,6 +18,10 @@ struct ColorOutput {
     static ApiOutputColorSpaceInfo* copy(const ApiOutputColorSpaceInfo* info); // null for null
 };
 
+// Converts straight RGBA pixels in place, from a space of the colour configuration in force to linear sRGB. Empty: it
+// has no such space.
+std::function<void(float* pixels, std::size_t count)> convertFromSpace(const std::string& name);
+
 float encodeSRgb(float linear);
 
 // When a file of the colour library was last written. The library remembers files by their names; when this one has

@@ -1,4 +1,5 @@
 // Images, and what treats other textures as one.
+#include "files/colors.h"
 #include "render/shading/textures/drawing.h"
 #include "render/world/world.h"
 
@@ -9,9 +10,18 @@ namespace {
 using Compiler = TextureCompiler;
 using Node = const NodeState&;
 
+// Only for a space of the colour configuration.
+auto spaceOf(Node node) {
+    const NodeState* on = node.input(Pin::colorSpace);
+    const bool isOwn = on && integer(*on, Attribute::colorSpace) == namedColorSpace::ocio;
+    return convertFromSpace(isOwn ? std::string(text(*on, Attribute::ocioColorSpaceName)) : std::string());
+}
+
 std::shared_ptr<const Image> pixelsOf(Compiler& c, Node node, std::size_t file = 0) {
     const NodeState* on = node.input(Pin::colorSpace);
-    const Image::Curve curve = curveOf(on ? integer(*on, Attribute::colorSpace) : namedColorSpace::linearSRgb);
+    const Image::Curve curve = spaceOf(node)
+                                   ? Image::Curve::none
+                                   : curveOf(on ? integer(*on, Attribute::colorSpace) : namedColorSpace::linearSRgb);
     const bool hasGamma = curve == Image::Curve::gamma && !c.readsNormals;
     return c.images.get(node, curve, hasGamma ? number(node, Pin::gamma) : 1, file);
 }
@@ -31,13 +41,19 @@ Texture shown(Compiler& c, Node node, Look look, bool hasAlpha = true) {
     const Vec3 none = c.readsNormals && node.type == NodeType::imageTexture ? Vec3{0.5F, 0.5F, 1} : Vec3{};
     // Without an alpha channel the brightness stands for it.
     const bool isGrey = node.type == NodeType::alphaImageTexture && !hasAlpha;
-    return Texture::Function([=, type = isGrey ? NodeType::greyscaleImageTexture : node.type](const Point& p) {
-        const Texel t = look(p);
-        const Vec3 v = type == NodeType::alphaImageTexture       ? Vec3{t.alpha}
-                       : type == NodeType::greyscaleImageTexture ? Vec3{luminance(t.color)}
-                                                                 : t.color;
-        return lerp(none, invert ? Vec3{1} - v : v, power(p));
-    });
+    return Texture::Function(
+        [=, type = isGrey ? NodeType::greyscaleImageTexture : node.type, toLinear = spaceOf(node)](const Point& p) {
+            Texel t = look(p);
+            if (toLinear) {
+                float pixel[] = {t.color.x, t.color.y, t.color.z, 1};
+                toLinear(pixel, 1);
+                t.color = {pixel[0], pixel[1], pixel[2]};
+            }
+            const Vec3 v = type == NodeType::alphaImageTexture       ? Vec3{t.alpha}
+                           : type == NodeType::greyscaleImageTexture ? Vec3{luminance(t.color)}
+                                                                     : t.color;
+            return lerp(none, invert ? Vec3{1} - v : v, power(p));
+        });
 }
 
 Borders bordersOf(Node node) {
