@@ -3,6 +3,9 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/commandIds.h"
+#include "core/flags.h"
+#include "materials/matManager.h"
+#include "materials/toHost/matConverter.h"
 #include "platform/host/documents/sceneFile.h"
 #include "platform/host/testing.h"
 #include "tests/endurance/neutralChanges.h"
@@ -105,6 +108,19 @@ Bool copyMaterials(BaseDocument& document) {
     return !tags.empty();
 }
 
+// They go to the engine, and come back as new ones.
+Bool bringBack(BaseDocument& document) {
+    startLiveRender();
+    std::map<BaseMaterial*, BaseMaterial*> made;
+    for (TextureTag* tag : materialTags(document)) {
+        BaseMaterial* material = tag->GetMaterial();
+        if (!made.contains(material))
+            made[material] = MatConverter().createMaterialFromNode(matMngr->getApiMat(material));
+        if (made[material]) tag->SetMaterial(made[material]);
+    }
+    return !made.empty();
+}
+
 // ---- Nodes that leave a texture as it is: a shader @n, in which "X" stands for the texture
 
 // clang-format off
@@ -201,6 +217,7 @@ std::vector<NeutralChange> lookChanges() {
         {"sub-materials", [](OpenScene& scene) { return makeSubMaterials(*scene.document); }},
         {"clear layer above", [](OpenScene& scene) { return addLayers(*scene.document, true); }},
         {"covered layer below", [](OpenScene& scene) { return addLayers(*scene.document, false); }},
+        {"back from the engine", [](OpenScene& scene) { return bringBack(*scene.document); }},
         {"copied materials", [](OpenScene& scene) { return copyMaterials(*scene.document); }},
         {"converted", [](OpenScene& scene) {
              return convertMaterials(*scene.document, {materialType::standardMaterial, pluginId::LumoraMixMaterial});
