@@ -106,10 +106,10 @@ TEST_F(RendererThreads, ComposesOutputsAnewFromTheSameImage) {
     };
     base = scene.target();
     const NodeRef beauty = Node(NodeType::renderAovOutput).set(Pin::input, 0.F),
-                  mixer = Node(NodeType::lightMixer); // which needs other passes
+                  mixer = Node(NodeType::lightMixer).set(Pin::ambientLightOn, 1.F); // needs other passes
     const float once = shown(beauty, 1).second;
     EXPECT_EQ(shown(beauty, 2), std::pair(true, 2 * once));
-    EXPECT_FALSE(shown(mixer, 1).first);
+    EXPECT_GT(shown(mixer, 1).second, 0);
 }
 
 TEST_F(RendererThreads, SampleLimitContinuesOrEndsTheSameImage) {
