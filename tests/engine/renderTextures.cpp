@@ -345,6 +345,14 @@ TEST(Textures, OfTheSameFileShareItsImage) {
     second.reset();
     images.dropUnused();
     EXPECT_EQ(images.bytes(), 0U);
+    std::filesystem::remove(path);
+    EXPECT_FALSE(read());
+    images.dropUnused();
+    EXPECT_EQ(name.use_count(), 2) << "a missing file is remembered as long as somebody names it";
+    const std::weak_ptr last = name;
+    name.reset();
+    images.dropUnused();
+    EXPECT_TRUE(last.expired());
 }
 
 TEST(Textures, NormalMapsAreFlatterTheWeakerTheyAre) {

@@ -222,8 +222,12 @@ std::set<const Image*> ImageCache::distinct() const {
 void ImageCache::dropUnused() {
     const std::lock_guard lock(mutex);
     // Who shares an image comes after the one that has read it.
-    for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry)
-        if (entry->image && entry->image.use_count() == 1) *entry = {};
+    for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry) {
+        // Without an image only the attributes tell: files that are missing are not looked for at each edit.
+        const auto isGone = [](const AttributeRef& attribute) { return attribute && attribute.use_count() == 1; };
+        const bool isUsed = entry->image ? entry->image.use_count() > 1 : std::ranges::none_of(entry->source, isGone);
+        if (!isUsed) *entry = {};
+    }
     std::erase_if(entries, [](const Entry& entry) { return entry.source.empty(); });
 }
 
