@@ -122,6 +122,13 @@ TEST_F(MaterialCopyTest, FilesBesideTheFormerSceneAreFoundFromTheOther) {
     )");
     ASSERT_TRUE(LoadFile(home.path + "/one/card.c4d"));
     BaseDocument* source = GetActiveDocument();
+    const auto findImages = [](BaseDocument* document) { // as who renders them does
+        std::set<std::string> paths;
+        for (BaseShader* each = document->GetFirstMaterial()->GetFirstShader(); each; each = each->GetNext())
+            if (each->GetType() == pluginId::ImageTexture) paths.insert(getImageTexturePath(document, each).ToUtf8());
+        return paths;
+    };
+    EXPECT_EQ(findImages(source), (std::set<std::string>{home.path + "/one/equal.png", home.path + "/one/wood.png"}));
     AtomArray selected;
     source->GetActiveObjects(selected);
     copyNodes(source, selected);
@@ -137,4 +144,5 @@ TEST_F(MaterialCopyTest, FilesBesideTheFormerSceneAreFoundFromTheOther) {
         found.insert(resolveTexturePath(target, asset.file, {}, true).ToUtf8().substr(home.path.size()));
     EXPECT_EQ(found,
               (std::set<std::string>{"/one/wood.png", "/two/equal.png", "/one/tex/host.png", "/one/clones.csv"}));
+    EXPECT_EQ(findImages(target), (std::set<std::string>{home.path + "/one/wood.png", home.path + "/two/equal.png"}));
 }
