@@ -487,6 +487,11 @@ TEST(Textures, AreAllDrawn) {
     }
     const NodeRef other = Node(diffuseMaterial);
     EXPECT_THROW(TextureCompiler(images).compile(*other), std::logic_error);
+    // Where something else is wired to a colour, nothing is.
+    const NodeRef bare = Node(diffuseMaterial), wired = Node(diffuseMaterial).set(Pin::diffuse, Node(textureEmission));
+    ASSERT_TRUE(wired->input(Pin::diffuse));
+    EXPECT_EQ(TextureCompiler(images).on(*wired, Pin::diffuse)({}),
+              TextureCompiler(images).on(*bare, Pin::diffuse)({}));
 }
 
 NodeRef glowingWith(const NodeRef& texture) {

@@ -11,7 +11,7 @@ namespace Lumora::Render {
 
 namespace {
 
-const Drawing& drawingOf(NodeType type) {
+const Drawing* findDrawing(NodeType type) {
     static const auto all = [] {
         std::unordered_map<NodeType, const Drawing*> found;
         for (const auto& subject :
@@ -21,8 +21,12 @@ const Drawing& drawingOf(NodeType type) {
         return found;
     }();
     const auto found = all.find(type);
-    if (found == all.end()) throw std::logic_error("nobody draws textures of type " + std::to_string(int(type)));
-    return *found->second;
+    return found == all.end() ? nullptr : found->second;
+}
+
+const Drawing& drawingOf(NodeType type) {
+    if (const Drawing* found = findDrawing(type)) return *found;
+    throw std::logic_error("nobody draws textures of type " + std::to_string(int(type)));
 }
 
 constexpr int kMaxDepth = 200; // of a tree; deeper ones are cut
@@ -79,7 +83,9 @@ Texture TextureCompiler::on(SharedNode shared, Pin pin) {
 }
 Texture TextureCompiler::onInput(const NodeState& node, std::size_t input) {
     const NodeState* on = node.inputAt(input);
-    return on ? compile(*on) : triple(defaultOf(node.type, input));
+    // Anything may be wired to it, such as an emission that is to be seen alone.
+    const bool hasTexture = on && (isValueNode(on->type) || findDrawing(on->type));
+    return hasTexture ? compile(*on) : triple(defaultOf(node.type, input));
 }
 
 Texture TextureCompiler::normalsOn(SharedNode node, Pin pin) {
