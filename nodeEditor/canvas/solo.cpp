@@ -28,6 +28,8 @@ void NodeGraphArea::enableSolo() {
     BaseList2D* node = box && !box->ownsShaders ? box->getObject() : nullptr;
     if (!node) return;
     logMsg(LOG_NODES, "enableSolo");
+    // A document that was never rendered has no settings yet. It gets those of a new one, not the live ones.
+    if (!liveSettings->getContainer()) liveSettings->readPrmsFrScn(true);
     if (!matMngr->soloMode) kernelBeforeSolo = liveSettings->getOwnKernel();
     matMngr->setSoloObject(node);
     std::vector<GuiBox*> fed;

@@ -25,6 +25,27 @@ protected:
     }
 };
 
+TEST_F(Solo, LeavesTheSettingsOfANewDocumentWhereNothingWasRendered) {
+    constexpr Int32 kAlbedoLink = 2517;
+    const auto* stored = document->GetDataInstance();
+    ASSERT_FALSE(stored->GetContainerInstance(1029499));
+    auto* noise = static_cast<BaseShader*>(BaseList2D::Alloc(pluginId::MarbleTexture));
+    connectShader(material, kAlbedoLink, noise);
+    document->SetActiveMaterial(material);
+    openWindow(nodeEditorWindow);
+    bench::settle();
+    NodeGraphArea& canvas = *g_nodeEditorDialog->canvas;
+    canvas.selectOnly(canvas.findBox(noise));
+    canvas.enableSolo();
+    bench::settle();
+    EXPECT_EQ(storedKernel(document), kernelInfoChannels);
+    canvas.disableSolo();
+    bench::settle();
+    EXPECT_EQ(storedKernel(document), kernelDirectLight);
+    constexpr Int32 kPathTracingSamples = 3063;
+    EXPECT_EQ(stored->GetContainerInstance(1029499)->GetInt32(kPathTracingSamples), 16000);
+}
+
 TEST_F(Solo, EndsWithoutATraceWhenAnotherDocumentIsChosen) {
     constexpr Int32 kAlbedoLink = 2517;
     startLive();
