@@ -229,7 +229,7 @@ private:
     void activateWidget(GuiWidget* widget); // what was typed into the last one holds
 
     // canvas/solo.cpp
-    Int32 kernelBeforeSolo = 0;
+    Int32 kernelBeforeSolo = 0, channelBeforeSolo = 0;
 
     // canvas/splicing.cpp
     enum class Splice { none, putIn, pullOut } splice = Splice::none; // what a release would do

@@ -30,7 +30,10 @@ void NodeGraphArea::enableSolo() {
     logMsg(LOG_NODES, "enableSolo");
     // A document that was never rendered has no settings yet. It gets those of a new one, not the live ones.
     if (!liveSettings->getContainer()) liveSettings->readPrmsFrScn(true);
-    if (!matMngr->soloMode) kernelBeforeSolo = liveSettings->getOwnKernel();
+    if (!matMngr->soloMode) {
+        kernelBeforeSolo = liveSettings->getOwnKernel();
+        channelBeforeSolo = liveSettings->Ic.infoChannelType;
+    }
     matMngr->setSoloObject(node);
     std::vector<GuiBox*> fed;
     for (const BoxPin& output : box->outputs)
@@ -55,6 +58,8 @@ void NodeGraphArea::disableSolo() {
     const auto restoreKernel = [&](Settings& settings) {
         settings.setKernelType(kernelBeforeSolo);
         settings.setSavedKernelType(-1);
+        settings.Ic.infoChannelType = channelBeforeSolo;
+        settings.writeToDoc(kernelPart);
     };
     if (document == liveSettings->getDoc() && document == GetActiveDocument()) {
         restoreKernel(*liveSettings);

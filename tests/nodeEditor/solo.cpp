@@ -18,6 +18,17 @@ protected:
     static Int32 storedKernel(BaseDocument* owner) {
         return owner->GetDataInstance()->GetContainer(1029499).GetInt32(3001);
     }
+    NodeGraphArea& selectTexture() {
+        constexpr Int32 kAlbedoLink = 2517;
+        auto* noise = static_cast<BaseShader*>(BaseList2D::Alloc(pluginId::MarbleTexture));
+        connectShader(material, kAlbedoLink, noise);
+        document->SetActiveMaterial(material);
+        openWindow(nodeEditorWindow);
+        bench::settle();
+        NodeGraphArea& canvas = *g_nodeEditorDialog->canvas;
+        canvas.selectOnly(canvas.findBox(noise));
+        return canvas;
+    }
     static void show(BaseDocument* next) {
         SetActiveDocument(next);
         EventAdd();
@@ -26,16 +37,9 @@ protected:
 };
 
 TEST_F(Solo, LeavesTheSettingsOfANewDocumentWhereNothingWasRendered) {
-    constexpr Int32 kAlbedoLink = 2517;
     const auto* stored = document->GetDataInstance();
     ASSERT_FALSE(stored->GetContainerInstance(1029499));
-    auto* noise = static_cast<BaseShader*>(BaseList2D::Alloc(pluginId::MarbleTexture));
-    connectShader(material, kAlbedoLink, noise);
-    document->SetActiveMaterial(material);
-    openWindow(nodeEditorWindow);
-    bench::settle();
-    NodeGraphArea& canvas = *g_nodeEditorDialog->canvas;
-    canvas.selectOnly(canvas.findBox(noise));
+    NodeGraphArea& canvas = selectTexture();
     canvas.enableSolo();
     bench::settle();
     EXPECT_EQ(storedKernel(document), kernelInfoChannels);
@@ -46,18 +50,34 @@ TEST_F(Solo, LeavesTheSettingsOfANewDocumentWhereNothingWasRendered) {
     EXPECT_EQ(stored->GetContainerInstance(1029499)->GetInt32(kPathTracingSamples), 16000);
 }
 
+TEST_F(Solo, GivesBackTheInformationChannelThatWasChosen) {
+    constexpr Int32 kChannel = 3025, kMaterialColors = 4;
+    BaseContainer settings;
+    settings.SetInt32(3001, kernelInfoChannels);
+    settings.SetInt32(kChannel, kMaterialColors);
+    document->GetDataInstance()->SetContainer(1029499, settings);
+    startLive();
+    NodeGraphArea& canvas = selectTexture();
+    const auto sentChannel = [] {
+        return Lumora::ApiRenderEngine::getRenderTargetNode()
+            ->inputNode(Lumora::Pin::kernel)
+            ->getPinInt(Lumora::Pin::infoChannelType);
+    };
+    const auto before = sentChannel();
+    canvas.enableSolo();
+    bench::settle();
+    EXPECT_NE(sentChannel(), before);
+    canvas.disableSolo();
+    bench::settle();
+    EXPECT_EQ(sentChannel(), before);
+    EXPECT_EQ(document->GetDataInstance()->GetContainer(1029499).GetInt32(kChannel), kMaterialColors);
+}
+
 TEST_F(Solo, EndsWithoutATraceWhenAnotherDocumentIsChosen) {
-    constexpr Int32 kAlbedoLink = 2517;
     startLive();
     send(privateMessage::kernelChanged, kernelPathTracing, UInt64(-1));
     const Lumora::NodeType before = sentKernel();
-    auto* noise = static_cast<BaseShader*>(BaseList2D::Alloc(pluginId::MarbleTexture));
-    connectShader(material, kAlbedoLink, noise);
-    document->SetActiveMaterial(material);
-    openWindow(nodeEditorWindow);
-    NodeGraphArea& canvas = *g_nodeEditorDialog->canvas;
-    bench::settle();
-    canvas.selectOnly(canvas.findBox(noise));
+    NodeGraphArea& canvas = selectTexture();
     send(privateMessage::renderMode, 10); // wires: a look that solo replaces
     canvas.enableSolo();
     bench::settle();
