@@ -335,9 +335,12 @@ void dropOn(Words& words, Menus&) {
     const Target target(words);
     const auto at = words.place();
     need(at || !target.gadget.area, "It lacks a place.");
-    const std::string name = takeNode(words, "an object, material or file");
+    const std::string name = takeNode(words, "a node or file");
     BaseList2D* node = findNode(GetActiveDocument(), name, NodeChoice::selectable);
-    need(node || GeFExist(Filename(name)), "There is no object, material or file of this name.");
+    if (!node && !GeFExist(Filename(name))) {
+        node = findNode(GetActiveDocument(), name, NodeChoice::all);
+        need(node, "There is no node or file of this name.");
+    }
     if (!target.gadget.area)
         need(node && (dropOnLinkBox(target.dialog, target.id, node) || dropOnList(target.dialog, target.id, node)),
              "It takes no such thing.");

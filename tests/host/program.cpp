@@ -110,12 +110,14 @@ TEST(Program, ShowsWindowsAndDoesWhatTheUserWould) {
     ASSERT_EQ(menu->Init(Filename(picture("menu"))), imageResult::IMAGERESULT_OK);
     EXPECT_GE(menu->GetBw(), 2 * first->GetBw());
     EXPECT_TRUE(std::filesystem::exists(home.path + "/new.c4d"));
-    std::ofstream(home.path + "/red.c4d") << "scene 1\nmaterial mat \"Red\" { 2100 = (1 0 0) }";
+    std::ofstream(home.path + "/red.c4d") << "scene 1\nmaterial mat \"Red\" { 2100 = (1 0 0) shader color \"Plain\" }";
     EXPECT_EQ(run(kSample + "--materials " + home.path + "/balls " + home.path + "/red.c4d").status, 0);
     EXPECT_TRUE(std::filesystem::exists(home.path + "/balls/Red.png"));
-    const Outcome dropped = run(kSample + "--window 77 " + picture("drop") + " --step 'drop 103 Red' --step list " +
-                                home.path + "/red.c4d");
-    EXPECT_NE(dropped.text.find("check box \"Red\""), std::string::npos) << dropped.text;
+    for (const std::string name : {"Red", "Plain"}) {
+        const Outcome dropped = run(kSample + "--window 77 " + picture("drop") + " --step 'drop 103 " + name +
+                                    "' --step list " + home.path + "/red.c4d");
+        EXPECT_NE(dropped.text.find("check box \"" + name + "\""), std::string::npos) << dropped.text;
+    }
 
     const std::pair<const char*, const char*> faults[] = {
         {"--step 'click 5'", "click 5: No window has a gadget 5."},
