@@ -231,6 +231,14 @@ TEST_F(ViewerInput, WhatLiesBehindTheInfoBarIsNotClicked) {
     EXPECT_EQ(material(), blue);
 }
 
+TEST_F(ViewerInput, AMaterialThatFindsNothingBelowSaysSo) {
+    ASSERT_TRUE(bench::press(*renderDlg, viewerCommand::stopReset));
+    bench::settle();
+    bench::dropNodes(view(), middle, {blue});
+    EXPECT_TRUE(statusTexts().back().Contains("no object at this place"));
+    EXPECT_EQ(materialOf(*cube), red);
+}
+
 TEST_F(ViewerInput, AMaterialThatIsMadeInTheImageGoesInOneUndoStep) {
     constexpr Int32 kGlossy = 900016;
     answerPopup(kGlossy);

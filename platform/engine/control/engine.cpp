@@ -329,7 +329,10 @@ std::uint32_t ApiRenderEngine::pick(std::int32_t x, std::int32_t y, bool filterD
         std::lock_guard guard(pickMutex);
         found = chosenHits;
     }
-    if (found.empty()) found = engine->renderer.pick(x, y, room, filterDuplicates);
+    if (found.empty()) {
+        found = engine->renderer.pick(x, y, room, filterDuplicates);
+        std::erase_if(found, [](const auto& hit) { return hit.node->type() == NodeType::anyType; }); // gone since
+    }
     const std::size_t count = std::min<std::size_t>(room, found.size());
     std::copy_n(found.begin(), count, hits);
     return std::uint32_t(count);
