@@ -335,12 +335,16 @@ Bool saveNewPictures(const std::string& path, Progress& progress) {
     return !pictures.empty();
 }
 
-// What plug-ins said has failed, from this line of the console on; empty: nothing.
-std::string findFailure(std::size_t first = 0) {
+// What plug-ins said has failed, from this line of the console on, each once: a film may lack files of many frames.
+// Empty: nothing.
+std::string findFailures(std::size_t first = 0) {
     const std::vector<String> lines = consoleLines();
+    std::set<std::string> told;
+    std::string failures;
     for (std::size_t i = first; i < lines.size(); ++i)
-        if (lines[i].Contains("(failed)")) return lines[i].ToUtf8();
-    return {};
+        if (const std::string line = lines[i].ToUtf8(); lines[i].Contains("(failed)") && told.insert(line).second)
+            failures += (failures.empty() ? "" : "\n") + line;
+    return failures;
 }
 
 void renderFrames(BaseDocument& document, const Options& options) {
@@ -370,7 +374,8 @@ void renderFrames(BaseDocument& document, const Options& options) {
     }
     const ViewerStatus status = viewerStatus();
     if (status.result == renderResult::ok && any) return;
-    std::string reason = findFailure(said);
+    std::string reason = findFailures(said);
+    if (reason.empty() && status.result == renderResult::ok) reason = "the render settings name no frames.";
     if (reason.empty()) reason = status.text.IsEmpty() ? "the render failed." : status.text.ToUtf8();
     throw Failure{(any ? "The render ended early: " : "No picture came: ") + reason};
 }
@@ -631,7 +636,7 @@ void run(const Options& options) {
         if (!options.live.empty()) renderLive(document, options);
         if (!options.render.empty()) renderFrames(document, options);
     }
-    if (const std::string failure = findFailure(); !failure.empty()) throw Failure{failure};
+    if (const std::string failures = findFailures(); !failures.empty()) throw Failure{failures};
 }
 
 } // namespace

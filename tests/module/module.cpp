@@ -137,6 +137,27 @@ TEST(HostProgram, KeepsThePicturesOfAFilmThatEndsEarly) {
     }
 }
 
+TEST(HostProgram, TellsWhichFramesOfAFilmAreMissing) {
+    const TestHome home;
+    const auto render = [&](const std::string& frames) {
+        std::ofstream(home.path + "/film.c4d")
+            << "scene 1\nrenderdata { 5016 = 0 " + frames +
+                   " videopost 1029525 { 3280 = 1 3291 = 1 3281 = file \"./passes\" } }\nobject sphere {}";
+        return output(kPlugins + "../bin/c4dhost --size 20x10 --samples 1 --render " + home.path + "/picture.png " +
+                      home.path + "/film.c4d 2>&1; echo status $?");
+    };
+    for (const char* blocked : {"/passes0001.exr", "/passes0003.exr"})
+        std::filesystem::create_directory(home.path + blocked);
+    const std::string said = render("5017 = time 0 25 5018 = time 3 25");
+    for (const char* frame : {"0000", "0001", "0002", "0003"})
+        EXPECT_EQ(said.find(std::string("passes of frame:") + frame) != std::string::npos,
+                  std::filesystem::is_directory(home.path + "/passes" + frame + ".exr"))
+            << said;
+    EXPECT_TRUE(said.ends_with("status 1\n")) << said;
+    EXPECT_TRUE(
+        render("5017 = time 3 25 5018 = time 1 25").ends_with("the render settings name no frames.\nstatus 1\n"));
+}
+
 TEST(HostProgram, StopsAFilmWhenTheUserDoes) {
     const TestHome home;
     std::ofstream(home.path + "/film.c4d")
