@@ -17,12 +17,14 @@
 #include "core/log.h"
 #include "core/messages.h"
 #include "core/numberText.h"
+#include "core/objects/camera.h"
 #include "core/updates.h"
 #include "core/waiting.h"
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
 #include "render/videoPost.h"
 #include "res/description/VPrenderer.h"
+#include "scene/camera.h"
 #include "scene/engineScene.h"
 #include "scene/geometry/instanceCollector.h"
 #include "scene/imageObject.h"
@@ -209,9 +211,12 @@ void FrameSend::adoptMaterials() const {
     }
 }
 
+// A key, or a cut to another camera, may have switched the blur on since the frame before.
 void FrameSend::sampleMotion(Float64 frame) const {
+    readMotionBlurSettings(getRenderCamera(sequence->document));
     if (!shutterSettings->ofCamera && !shutterSettings->ofObjects) return;
     times->motion.restart();
+    if (!motionProcessor->isPrepared()) motionProcessor->prepareDocument(sequence->document);
     motionProcessor->calculate(shutterSettings->alignment, frame, sceneScale);
     times->motion.stop();
 }

@@ -65,7 +65,8 @@ public:
 
     ~MotionProcessor() { clear(); }
     void clear();
-    Bool prepareDocument(BaseDocument* document);                       // makes the copy that is moved through time
+    Bool prepareDocument(BaseDocument* document); // makes the copy that is moved through time
+    Bool isPrepared() const { return evalDocument != nullptr; }
     Bool calculate(Int32 alignment, Float64 frame, Float64 sceneScale); // false: without a copy, or broken off
     static SampleRange getSampleRange(const BaseDocument* document, Int32 alignment, Float64 frame);
 

@@ -1,4 +1,5 @@
 // Frames for the picture viewer, from the host's render thread through the video post into the engine.
+#include "catalogues/nodes/tags.h"
 #include "catalogues/pluginIds.h"
 #include "core/commandIds.h"
 #include "core/dialogs.h"
@@ -140,6 +141,28 @@ TEST_F(FinalFrameThreadsTest, LaterFramesFollowTheAnimation) {
         ASSERT_EQ(places.size(), 3U);
         EXPECT_GT((places[1] - places[0]) * (places[2] - places[1]), 1);
     }
+}
+
+TEST_F(FinalFrameThreadsTest, BlurMayBeginInTheMiddleOfAFilm) {
+    animationTrack(cube, animatedMember::position).SetKey(BaseTime(0, kFps), Vector(-200, 0, 0));
+    animationTrack(cube, animatedMember::position).SetKey(BaseTime(4, kFps), Vector(200, 0, 0));
+    cube->MakeTag(pluginId::LumoraObjectTag);
+    BaseTag* lens = camera->MakeTag(pluginId::LumoraCameraTag);
+    lens->SetParameter(nodes::cameraTagParam::shutter, 1.0 / kFps);
+    const auto lastOf = [&](Int32 from, Int32 to) {
+        clearPictureViewer();
+        useFrames(from, to);
+        EXPECT_EQ(render(), renderResult::ok);
+        std::vector<Float> reds;
+        for (Int32 x = 0; x < kFrameWidth; ++x)
+            reds.push_back(colorAt(*viewerPictures().back().image, x, kFrameHeight / 2).x);
+        return reds;
+    };
+    const std::vector<Float> sharp = lastOf(3, 3);
+    animationTrack(lens, nodes::cameraTagParam::blurOn).SetKey(BaseTime(1, kFps), false);
+    animationTrack(lens, nodes::cameraTagParam::blurOn).SetKey(BaseTime(2, kFps), true);
+    for (const Int32 frame : {2, 3}) EXPECT_EQ(lastOf(0, frame), lastOf(frame, frame)) << frame;
+    EXPECT_NE(lastOf(3, 3), sharp);
 }
 
 TEST_F(FinalFrameThreadsTest, WhoStopsTheLiveRenderDoesNotStopThem) {
