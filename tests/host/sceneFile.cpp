@@ -200,6 +200,29 @@ object polygon { tag uvw { uv 1 { 0 0 0 1 1 0 1 0 } } polygons 1 { 0 1 2 2 } poi
     EXPECT_EQ(light->GetNext()->GetDataInstance()->GetLink(instanceParam::reference, document.get()), ball);
 }
 
+// A material may change in the middle of a film, also in the copy that is rendered and in the saved scene.
+TEST_F(HostSceneFile, KeysHoldLinks) {
+    AutoFree<BaseDocument> written(load(R"(scene 1
+object sphere { tag texture { animate 1010 steps { at 0 25 = @red at 2 25 = @blue } } }
+material 5703 "Red" @red {}
+material 5703 "Blue" @blue {}
+)"));
+    ASSERT_TRUE(written);
+    ASSERT_TRUE(SaveDocument(written.get(), path("saved.scene")));
+    const AutoFree<BaseDocument> copy(dynamic_cast<BaseDocument*>(written->GetClone(copyFlag::copyDocument)));
+    const AutoFree<BaseDocument> saved(LoadDocument(path("saved.scene")));
+    for (BaseDocument* document : {written.get(), copy.get(), saved.get()}) {
+        ASSERT_TRUE(document);
+        const auto* tag = static_cast<const TextureTag*>(document->GetFirstObject()->GetFirstTag());
+        for (const Int32 frame : {0, 2}) {
+            document->SetTime(BaseTime(frame, 25));
+            document->ExecutePasses(nullptr, true, true, true, 0);
+            BaseMaterial* red = document->GetFirstMaterial();
+            EXPECT_EQ(tag->GetMaterial(), frame == 0 ? red : red->GetNext());
+        }
+    }
+}
+
 TEST_F(HostSceneFile, TypesThatDifferInCaseAloneAreToldApart) {
     class Shader : public ShaderData {};
     constexpr Int32 kFirst = 1900010, kSecond = 1900011;

@@ -24,6 +24,10 @@ void NodeAccess::forEachLink(BaseList2D& node, const std::function<void(BaseLink
     forEachLinkIn(node.data_, visit);
     visit(node.layer_);
     node.ForEachOwnLink(visit);
+    if (!node.animation_) return;
+    for (AnimationTrack& track : node.animation_->tracks)
+        for (AnimationKey& key : track.keys)
+            if (BaseLink* link = key.value.GetBaseLink()) visit(*link);
 }
 
 void NodeAccess::copyState(const BaseList2D& source, BaseList2D& target) {
