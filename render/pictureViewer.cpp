@@ -213,11 +213,16 @@ void FrameSend::adoptMaterials() const {
 
 // A key, or a cut to another camera, may have switched the blur on since the frame before.
 void FrameSend::sampleMotion(Float64 frame) const {
-    readMotionBlurSettings(getRenderCamera(sequence->document));
+    BaseDocument* document = sequence->document;
+    readMotionBlurSettings(getRenderCamera(document));
     if (!shutterSettings->ofCamera && !shutterSettings->ofObjects) return;
     times->motion.restart();
-    if (!motionProcessor->isPrepared()) motionProcessor->prepareDocument(sequence->document);
-    motionProcessor->calculate(shutterSettings->alignment, frame, sceneScale);
+    // Objects take their samples along to places between the document's frames. The next frame then needs new ones.
+    const Bool keepsSamples = motionProcessor->isPrepared() && (!call || call->frameRate == document->GetFps());
+    if (keepsSamples)
+        motionProcessor->calculate(shutterSettings->alignment, frame, sceneScale);
+    else
+        ::sampleMotion(document);
     times->motion.stop();
 }
 

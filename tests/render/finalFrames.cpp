@@ -143,13 +143,18 @@ TEST_F(FinalFrameThreadsTest, LaterFramesFollowTheAnimation) {
     }
 }
 
-TEST_F(FinalFrameThreadsTest, BlurMayBeginInTheMiddleOfAFilm) {
-    animationTrack(cube, animatedMember::position).SetKey(BaseTime(0, kFps), Vector(-200, 0, 0));
-    animationTrack(cube, animatedMember::position).SetKey(BaseTime(4, kFps), Vector(200, 0, 0));
-    cube->MakeTag(pluginId::LumoraObjectTag);
-    BaseTag* lens = camera->MakeTag(pluginId::LumoraCameraTag);
-    lens->SetParameter(nodes::cameraTagParam::shutter, 1.0 / kFps);
-    const auto lastOf = [&](Int32 from, Int32 to) {
+class BlurredFilmThreadsTest : public FinalFrameThreadsTest {
+protected:
+    void SetUp() override {
+        FinalFrameThreadsTest::SetUp();
+        animationTrack(cube, animatedMember::position).SetKey(BaseTime(0, kFps), Vector(-200, 0, 0));
+        animationTrack(cube, animatedMember::position).SetKey(BaseTime(8, kFps), Vector(200, 0, 0));
+        cube->MakeTag(pluginId::LumoraObjectTag);
+        lens = camera->MakeTag(pluginId::LumoraCameraTag);
+        lens->SetParameter(nodes::cameraTagParam::shutter, 2.0 / kFps);
+    }
+    // A line through the middle of the last picture.
+    std::vector<Float> lastOf(Int32 from, Int32 to) const {
         clearPictureViewer();
         useFrames(from, to);
         EXPECT_EQ(render(), renderResult::ok);
@@ -157,12 +162,22 @@ TEST_F(FinalFrameThreadsTest, BlurMayBeginInTheMiddleOfAFilm) {
         for (Int32 x = 0; x < kFrameWidth; ++x)
             reds.push_back(colorAt(*viewerPictures().back().image, x, kFrameHeight / 2).x);
         return reds;
-    };
+    }
+    BaseTag* lens = nullptr;
+};
+
+TEST_F(BlurredFilmThreadsTest, MayBlurFromItsMiddleOn) {
     const std::vector<Float> sharp = lastOf(3, 3);
     animationTrack(lens, nodes::cameraTagParam::blurOn).SetKey(BaseTime(1, kFps), false);
     animationTrack(lens, nodes::cameraTagParam::blurOn).SetKey(BaseTime(2, kFps), true);
     for (const Int32 frame : {2, 3}) EXPECT_EQ(lastOf(0, frame), lastOf(frame, frame)) << frame;
     EXPECT_NE(lastOf(3, 3), sharp);
+}
+
+TEST_F(BlurredFilmThreadsTest, MayHaveAFrameRateOfItsOwn) {
+    lens->SetParameter(nodes::cameraTagParam::blurOn, true);
+    renderData->GetDataInstance()->SetFloat(renderDataParam::frameRate, 2 * kFps);
+    EXPECT_EQ(lastOf(4, 5), lastOf(5, 5));
 }
 
 TEST_F(FinalFrameThreadsTest, WhoStopsTheLiveRenderDoesNotStopThem) {
