@@ -73,7 +73,8 @@ constexpr auto kEmissionRows = rows({
     {.kind = value, .label = "Visible in specular", .value = 1170, .init = true, .pin = Pin::visibleInSpecular},
     {.kind = value, .label = "Cast shadows", .value = 1171, .init = true, .pin = Pin::castShadow},
     {.kind = stored, .label = "General", .value = visibility, .init = 1.0, .range = {0, 1, 0.001},
-     .help = "Below 1 the lamp's body is transparent, and its light stays; at 0 both are gone."},
+     .help = "Below 1 the body of an area light is transparent, and its light stays; spot lights grow dim. At 0 all is "
+             "gone."},
     {.kind = stored, .label = "Camera visibility", .value = cameraVisible, .init = true,
      .help = "Off, the camera does not see the lamp, but its light stays."},
     {.kind = stored, .label = "Shadow visibility", .value = shadowVisible, .init = true,
