@@ -331,6 +331,18 @@ TEST_F(Looks, OfInstancesHaveTheColourOfTheirObject) {
     }
 }
 
+// Whether the tag says something else of the object or not.
+TEST_F(Looks, WithoutALayerColourAreBlack) {
+    BaseMaterial* material = addMaterial(kRed);
+    addShaderToLink(material, nodes::universalMaterial::albedoLink, pluginId::ObjectLayerColor);
+    PolygonObject *plain = addFields(nullptr, {-60, 0, 400}), *tagged = addFields(nullptr, {60, 0, 400});
+    for (PolygonObject* each : {plain, tagged}) cover(each, material);
+    addObjectTag(tagged, objectTagParam::customAov, 1);
+    send();
+    const EnginePicture picture = render();
+    for (const Float x : {-80, 40}) EXPECT_EQ(colorAt(picture, x, 0), '-') << x;
+}
+
 // Each cloner has a colour of its own; the blue one is in a store that does not render.
 TEST_F(Looks, OfClonesAreSeenInCopiesToo) {
     BaseMaterial* material = addMaterial(kRed);

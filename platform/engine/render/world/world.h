@@ -25,7 +25,7 @@ enum Visibility : std::uint8_t {
 struct ObjectLayer {
     std::uint8_t visibility = kToAll;
     float opacity = 1;
-    Vec3 color{1};
+    Vec3 color;
     int renderLayer = 1, bakingGroup = 1;
     std::uint32_t lights = ~0U; // a bit for each light group that shines on it
     std::uint32_t id = 0;       // by name
