@@ -183,6 +183,49 @@ TEST_F(Sends, EveryEditEndsAsANewSendWould) {
     }
 }
 
+TEST_F(Sends, ALayerHidesWhatItsGeneratorsMake) {
+    LayerObject* layer = LayerObject::Alloc();
+    document->InsertLayer(layer);
+    BaseObject* cube = add(BaseObject::Alloc(objectType::cube));
+    cube->SetLayerObject(layer);
+    BaseObject* cloner = add(BaseObject::Alloc(objectType::cloner));
+    cloner->GetDataInstance()->SetInt32(clonerParam::count, 3);
+    cloner->SetLayerObject(layer);
+    addQuad(cloner);
+    PolygonObject* quad = addQuad();
+    send();
+    const Points all = shownPoints();
+    EXPECT_GT(all.size(), pointsOf({quad}).size());
+
+    layer->SetLayerData({.render = false});
+    EXPECT_EQ(update(), objectsChanged);
+    EXPECT_EQ(shownPoints(), pointsOf({quad}));
+    layer->SetLayerData({});
+    EXPECT_EQ(update(), objectsChanged);
+    EXPECT_EQ(shownPoints(), all);
+    cube->SetLayerObject(nullptr);
+    layer->SetLayerData({.render = false});
+    EXPECT_EQ(update(), objectsChanged);
+    EXPECT_EQ(shownPoints(), pointsOf({static_cast<const PolygonObject*>(cube->GetCache()), quad}));
+}
+
+TEST_F(Sends, InstancesShowNothingOfWhatALayerHides) {
+    LayerObject* layer = LayerObject::Alloc();
+    document->InsertLayer(layer);
+    for (BaseObject* source : {add(BaseObject::Alloc(objectType::cube)), static_cast<BaseObject*>(addQuad())}) {
+        source->SetLayerObject(layer);
+        addInstance(source, {5, 0, 0});
+    }
+    send();
+    const Points all = shownPoints();
+    EXPECT_FALSE(all.empty());
+    for (const Bool shown : {false, true}) {
+        layer->SetLayerData({.render = shown});
+        update();
+        EXPECT_EQ(shownPoints(), shown ? all : Points());
+    }
+}
+
 TEST_F(Sends, ObjectsComeAndGoWithTheirNodes) {
     PolygonObject* first = addQuad(nullptr, "first");
     PolygonObject* second = addQuad(nullptr, "second");
