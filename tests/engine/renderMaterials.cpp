@@ -191,6 +191,21 @@ TEST(Materials, ColoredClayKeepsTheColorOfEachKind) {
     }
 }
 
+// A tree on a card does not become a board.
+TEST(Materials, ClayKeepsWhatIsCutOut) {
+    const auto look = [](const NodeRef& material) {
+        Scene scene;
+        scene.fieldOfView = 5;
+        scene.surroundings = Vec3{1};
+        scene.options.clayMode = 1;
+        scene.objects = {wall(10, 10, material)};
+        return mean(*scene.picture()).x;
+    };
+    EXPECT_NEAR(look(matte(kRed)), 0.6, 0.02);
+    EXPECT_NEAR(look(Node(NodeType::diffuseMaterial).set(Pin::opacity, 0.F)), 1, 0.02);
+    EXPECT_NEAR(look(Node(NodeType::shadowCatcherMaterial)), 1, 0.02);
+}
+
 // The near half of a ball is cut away: the cut is blue, as deep as the ball's middle, and the light reaches it. Where
 // cuts are not closed, one looks into the ball.
 TEST(Materials, ClippingOnesCutOthersOpen) {

@@ -343,12 +343,13 @@ void WorldBuilder::hideOtherLayers(ObjectLayer& layer) const {
         layer.visibility ^= kToCamera | kOtherLayer;
 }
 
-// Dull, and grey or in the material's own colour: that of the metal or glass, too.
+// Dull, and grey or in the material's own colour: that of the metal or glass, too. What is cut out stays so.
 static std::shared_ptr<const Material> toClay(const std::shared_ptr<const Material>& material, bool colored) {
     auto clay = std::make_shared<Material>();
     clay->node = material->node;
     clay->id = material->id;
     clay->clipping = material->clipping;
+    clay->opacity = material->opacity;
     clay->diffuse = 0.6F;
     if (colored) clay->diffuse = Texture::Function([material](const Point& p) { return material->mainColor(p); });
     for (const Material::Part& part : material->parts)
@@ -363,7 +364,7 @@ std::shared_ptr<const Material> WorldBuilder::materialOf(const NodeState* node) 
         return material = known->second;
     material = compileMaterial(*textures, node);
     constexpr int kColored = 2;
-    if (!frame.clayMode || material->anyEmission() || material->portal) return material;
+    if (!frame.clayMode || material->anyEmission() || material->portal || material->shadowCatcher) return material;
     return material = toClay(material, frame.clayMode == kColored);
 }
 
