@@ -51,6 +51,7 @@ static const Page kTasks[] = {
      .scene = "label",
      .notes = {{"If",
                 {{"The label should have another shape than its polygons", "Drop a black and white image on it, and choose \"Assign To Opacity\": it vanishes where that is black."},
+                 {"The image brings its own outline, like a tree or a person to put beside a house", "Drop it a second time, and choose \"Assign To Opacity\". In the material, click the name in \"Texture\" under \"Opacity\", and set its \"Type\" to \"Alpha\"."},
                  {"The bottle has no polygons for a label", "Give the bottle a second texture tag with the label's material: flat projection, \"Tile\" off, and its frame where the label should be. On glass, name a selection of its front polygons there: else the inner side and the far wall show the label too."},
                  {"The bottle should be cut out, with its shadow", "Give the ground the host's material \"Shadow catcher material\". In the settings window of the viewer, switch \"Alpha channel\" on and \"Keep environment\" off, and save the frame as PNG. If the shadow is too dark over a photograph, blend the two in linear colours."},
                  {"There is another version", "Drop it on the label, and choose \"Assign To Diffuse\"."},
