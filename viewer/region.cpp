@@ -105,14 +105,13 @@ Bool applyRegions(Float64 pixelRatio) {
         const auto [start, end] = getCorners(*region, pixelRatio);
         if (!applyRegion(*region, start, end)) continue;
         changed = true;
-        if (!findRenderVideoPost(getRenderedDocument())) continue;
-        // The render settings show the borders.
+        // The render settings can take the borders over.
         const Float half = regions->frameBarsHeight / 2, shown = std::max(1, height - regions->frameBarsHeight);
         regions->borders.left = Float(start.x) / std::max(1, width);
         regions->borders.right = (width - Float(end.x)) / std::max(1, width);
         regions->borders.top = std::max(0.0, (start.y - half) / shown);
         regions->borders.bottom = std::max(0.0, (height - half - end.y) / shown);
-        EventAdd();
+        if (findRenderVideoPost(getRenderedDocument())) EventAdd();
     }
     return changed;
 }

@@ -27,6 +27,7 @@
 #include "viewer/images/imageManager.h"
 #include "viewer/images/imageTransfer.h"
 #include "viewer/picking.h"
+#include "viewer/region.h"
 #include "viewer/toolbarButtons.h"
 #include "viewer/viewerState.h"
 
@@ -451,6 +452,8 @@ TEST_F(LiveViewerTest, ARegionIsDrawnWithTheMouse) {
     const BLPoint start = view.viewToImage(x - 20, y - 10);
     EXPECT_EQ((std::array{from.x, from.y, to.x - from.x, to.y - from.y}),
               (std::array{UInt32(start.x), UInt32(start.y), 40u, 20u}));
+    // For final frames that are set up later.
+    EXPECT_DOUBLE_EQ(regions->borders.left, Float(from.x) / imageSize->getWidth());
 
     // It stays on what it was drawn on.
     BaseContainer& settings = *document->GetActiveRenderData()->GetDataInstance();
