@@ -194,7 +194,9 @@ private:
         const auto isSwitched = [&](const Row& other) {
             return other.toggle == row.value && other.off != Off::ignored && other.when.sent.has(kind);
         };
-        shorten(row.value, std::ranges::any_of(table.rows, isSwitched) ? "Enabled" : "Shown");
+        // Those of the camera's tag say themselves what they are: the whole imager depends on them.
+        const Bool isSwitch = row.label.starts_with("Enable ") || std::ranges::any_of(table.rows, isSwitched);
+        shorten(row.value, isSwitch ? "Enabled" : "Shown");
     }
 
     void addHelp(const Row& row) {

@@ -208,6 +208,8 @@ TEST_F(Descriptions, NameElementsByType) {
         {pluginId::LumoraMaterial, 2509, 2516, 2563, "Enabled", descKey::shortName},
         {pluginId::LumoraBlendMaterial, 2301, 1, 2301, "Enabled", descKey::shortName},
         {pluginId::GradientTexture, 1138, 1, 1138, "Enabled", descKey::shortName},
+        {pluginId::LumoraCameraTag, 1423, 1, 1423, "Enabled", descKey::shortName},
+        {pluginId::LumoraCameraTag, 1520, 1, 1520, "Enabled", descKey::shortName},
         {pluginId::LumoraMaterial, 2509, 2516, 2518, "Value", descKey::shortName},
         {pluginId::LumoraMaterial, 2509, 2516, 2517, "Texture", descKey::shortName},
         {pluginId::LumoraMaterial, 2509, 2516, 2616, "Roughness", descKey::shortName}, // of the coating layer
