@@ -140,8 +140,7 @@ Bool ImageFileNode::SetDParameter(BaseList2D* node, const DescID& id, const GeDa
 }
 
 void ImageFileNode::collectFiles(BaseList2D* node, AssetData& assets) {
-    const String name = node->GetDataInstance()->GetString(fileText);
-    if (!name.IsEmpty()) assets.Add(name, node, file);
+    collectFrames(*node, node->GetDataInstance()->GetString(fileText), file, assets);
 }
 
 Int32 ImageFileNode::InitRender(BaseShader* shader, const InitRenderStruct&) {

@@ -23,7 +23,7 @@ public:
 protected:
     // `formerFile`: the file's name before the press brought in a newly chosen one.
     virtual void press(BaseList2D* node, Int32 button, const String& formerFile) = 0;
-    virtual void collectFiles(BaseList2D* node, AssetData& assets);  // the one file, when it is named
+    virtual void collectFiles(BaseList2D* node, AssetData& assets);  // all those of a sequence
     virtual Bool rename(BaseList2D* node, RenameAssetData& request); // false: another file is meant
 
 private:

@@ -4,7 +4,6 @@
 #include "catalogues/nodes/ids.h"
 #include "catalogues/pluginIds.h"
 #include "core/files/imageSequence.h"
-#include "core/files/nodeFiles.h"
 #include "core/files/texturePath.h"
 #include "core/flags.h"
 #include "core/liveRender.h"
@@ -94,10 +93,6 @@ Bool ImageTexture::Read(BaseList2D* node, HyperFile* file, Int32 level) {
     BaseContainer& values = *node->GetDataInstance();
     if (!values.Has(borderV)) values.SetInt32(borderV, values.GetInt32(borderU, -1)); // both were one setting
     return ImageFileNode::Read(node, file, level);
-}
-
-void ImageTexture::collectFiles(BaseList2D* node, AssetData& assets) {
-    collectFrames(*node, node->GetDataInstance()->GetString(fileText), file, assets);
 }
 
 void ImageTexture::press(BaseList2D* node, Int32 button, const String& formerFile) {

@@ -10,7 +10,6 @@ public:
 
 protected:
     void press(BaseList2D* node, Int32 button, const String& formerFile) override;
-    void collectFiles(BaseList2D* node, AssetData& assets) override;
 
 private:
     void fitTransform(BaseList2D* node);

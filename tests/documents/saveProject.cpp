@@ -129,6 +129,21 @@ TEST_F(SaveProjectTest, LooksTheSameAfterASaveIntoAnotherFolder) {
     EXPECT_TRUE(fs::exists(home.path + "/film/tex/near.png"));
 }
 
+TEST_F(SaveProjectTest, TakesAllFramesOfASequence) {
+    for (const std::string type : {"Image texture", "Instance color"}) {
+        SCOPED_TRACE(type);
+        for (const char* frame : {"1", "2", "3"}) savePicture(std::string("scene/flash") + frame + ".png", 9, 9, 9);
+        std::ofstream(home.path + "/scene/flash.c4d")
+            << "scene 1\nmaterial \"Lumora material\" { 2517 = @image shader \"" << type
+            << "\" @image { 1100 = \"flash1.png\" 2000 = 1 2001 = 3 } }";
+        openFile(home.path + "/scene/flash.c4d");
+        answerFile(Filename(home.path + "/" + type));
+        saveProject();
+        for (const char* frame : {"1", "2", "3"})
+            EXPECT_TRUE(fs::exists(home.path + "/" + type + "/tex/flash" + frame + ".png")) << frame;
+    }
+}
+
 TEST_F(SaveProjectTest, TheOpenSceneStaysWhenItFails) {
     openCards();
     const BaseDocument* document = GetActiveDocument();
