@@ -30,8 +30,11 @@ struct UsedFile {
 
 // After "Save as" into another folder images still show: from where they were found before.
 String findImage(const BaseDocument& document, const AssetData::Asset& asset) {
-    if (!asset.owner || asset.owner->GetType() != pluginId::ImageTexture || isBitmapSequence(asset.owner)) return {};
-    return getImageTexturePath(&document, asset.owner);
+    const Int32 type = asset.owner ? asset.owner->GetType() : 0;
+    if (type != pluginId::ImageTexture && type != pluginId::InstanceColor) return {};
+    const String shown = getImageTexturePath(&document, asset.owner);
+    if (shown.IsEmpty() || !isBitmapSequence(asset.owner)) return shown;
+    return (Filename(shown).GetDirectory() + asset.file.GetFileString()).GetString();
 }
 
 // What cannot be found or read goes to `missing`.

@@ -75,6 +75,8 @@ void collectFrames(BaseList2D& node, const String& name, Int32 parameter, AssetD
     if (const String path = resolveTexturePath(document, name, {}, true); !path.IsEmpty() && GeFExist(path)) {
         suggested = Filename(path).GetDirectory();
         values.SetString(cachedPath, path);
+    } else if (const String shown = getImageTexturePath(document, &node); GeFExist(shown)) {
+        suggested = Filename(shown).GetDirectory(); // before the scene was saved elsewhere
     }
     Int32 first = values.GetInt32(firstFrame), last = values.GetInt32(lastFrame);
     if (assets.currentFrameOnly) {

@@ -115,18 +115,27 @@ TEST_F(SaveProjectTest, LooksTheSameInAFolderWithOtherFiles) {
     EXPECT_EQ(render(), before);
 }
 
-// The live render has found its image before.
+// The live render has found its images before.
 TEST_F(SaveProjectTest, LooksTheSameAfterASaveIntoAnotherFolder) {
-    std::ofstream(home.path + "/scene/near.c4d") << "scene 1\nmaterial \"Lumora material\" { 2517 = @image "
-                                                    "shader \"Image texture\" @image { 1100 = \"near.png\" } }";
-    openFile(home.path + "/scene/near.c4d");
-    BaseDocument* document = GetActiveDocument();
-    BaseShader* image = document->GetFirstMaterial()->GetFirstShader();
-    EXPECT_TRUE(GeFExist(getImageTexturePath(document, image)));
-    document->SetDocumentPath(Filename(home.path + "/one"));
-    answerFile(Filename(home.path + "/film"));
-    saveProject();
-    EXPECT_TRUE(fs::exists(home.path + "/film/tex/near.png"));
+    for (const char* name : {"near1.png", "near2.png"}) savePicture(std::string("scene/") + name, 9, 9, 9);
+    for (const std::string type : {"Image texture", "Instance color"}) {
+        for (const Int32 last : {0, 2}) {
+            SCOPED_TRACE(type + (last ? ", a sequence" : ""));
+            const std::string film = home.path + "/" + type + std::to_string(last);
+            std::ofstream(home.path + "/scene/near.c4d")
+                << "scene 1\nmaterial \"Lumora material\" { 2517 = @image shader \"" << type
+                << "\" @image { 1100 = \"near1.png\" 2001 = " << last << " } }";
+            openFile(home.path + "/scene/near.c4d");
+            BaseDocument* document = GetActiveDocument();
+            BaseShader* image = document->GetFirstMaterial()->GetFirstShader();
+            EXPECT_TRUE(GeFExist(getImageTexturePath(document, image)));
+            document->SetDocumentPath(Filename(home.path + "/one"));
+            answerFile(Filename(film));
+            saveProject();
+            EXPECT_TRUE(fs::exists(film + "/tex/near1.png"));
+            EXPECT_EQ(fs::exists(film + "/tex/near2.png"), last == 2);
+        }
+    }
 }
 
 TEST_F(SaveProjectTest, TakesAllFramesOfASequence) {
