@@ -280,5 +280,35 @@ TEST_F(Packages, WhatMovesIsOnItsWayBetweenSteps) {
     }
 }
 
+// Clones too, as long as they are the same.
+TEST_F(Packages, ClonesAreOnTheirWayUntilOthersComeInTheirPlace) {
+    ApiNode* target = make(NodeType::renderTarget);
+    ApiNode* clones = make(NodeType::placement);
+    target->connectTo(Pin::mainGeometry, clones);
+    ApiSceneExporter* exporter = ApiSceneExporter::create(file("film.ivex").c_str(), &target, 1, 1, nullptr, 0, 1);
+    ASSERT_TRUE(exporter);
+    const std::pair<float, std::vector<std::int32_t>> steps[] = {{0, {1, 2}}, {4, {1, 2}}, {8, {2, 3}}};
+    for (const auto& [x, ids] : steps) {
+        std::vector<Matrix> places(2);
+        places[0][3] = x, places[1][3] = 100 - x;
+        clones->set(Attribute::transforms, places, true);
+        clones->set(Attribute::instanceIds, ids, true);
+        exporter->exportSample(0, 0);
+    }
+    ASSERT_TRUE(exporter->finish(1, true, false));
+    ApiSceneExporter::destroy(exporter);
+
+    ApiRootNodeGraph* film = ApiRootNodeGraph::create(kVersion);
+    ASSERT_TRUE(film->importFromFile(file("film.ivex").c_str(), kVersion));
+    for (const auto& [time, x] : {std::pair(0.5F, 2.F), {1.F, 4.F}, {1.5F, 4.F}, {2.F, 8.F}}) {
+        film->updateTime(time);
+        const std::vector<Matrix> places =
+            film->findFirstNode(NodeType::placement)->getMatrixArray(Attribute::transforms);
+        ASSERT_EQ(places.size(), 2U);
+        EXPECT_EQ(places[0][3], x) << time;
+        EXPECT_EQ(places[1][3], 100 - x) << time;
+    }
+}
+
 } // namespace
 } // namespace Lumora

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <unordered_map>
 #include <unordered_set>
 
 namespace Lumora {
@@ -245,42 +246,68 @@ void ApiRootNodeGraph::animationTimeSpan(float& start, float& end) const {
     if (start > end) start = end = 0;
 }
 
-// What has one place goes on its way from key to key, and is blurred by it.
-static AttributeRef wayAround(const std::vector<GraphRecord::Track::Key>& keys, std::size_t key) {
+static std::size_t keyAt(const GraphRecord::Track& track, float seconds) {
+    constexpr float kRounding = 1e-4F; // a frame's time may come out a little below that of its key
+    const auto next = std::upper_bound(track.keys.begin(), track.keys.end(), seconds + kRounding,
+                                       [](float time, const auto& key) { return time < key.time; });
+    return std::size_t(std::max<std::ptrdiff_t>(next - track.keys.begin() - 1, 0));
+}
+
+// What is placed goes on its way from key to key, and is blurred by it. `ids`: where the numbers of the things change
+// too, for those of another key may be others.
+static AttributeRef wayAround(const GraphRecord::Track& track, std::size_t key, const GraphRecord::Track* ids) {
     constexpr std::size_t kPlace = 12;
-    std::vector<float> places, times;
-    for (std::size_t i = key == 0 ? 0 : key - 1; i < std::min(key + 2, keys.size()); ++i) {
-        const auto* place = keys[i].value ? std::get_if<std::vector<float>>(&keys[i].value->values) : nullptr;
-        if (!place || place->size() != kPlace) return keys[key].value;
-        places.insert(places.end(), place->begin(), place->end());
-        times.push_back(keys[i].time);
+    const auto placesAt = [&](std::size_t i) -> const std::vector<float>* {
+        const AttributeRef& value = track.keys[i].value;
+        return value && value->times.empty() ? std::get_if<std::vector<float>>(&value->values) : nullptr;
+    };
+    const auto idsAt = [&](std::size_t i) { return ids->keys[keyAt(*ids, track.keys[i].time)].value; };
+    const std::vector<float>* now = placesAt(key);
+    const auto isSame = [&](std::size_t i) {
+        const std::vector<float>* places = placesAt(i);
+        if (!now || !places || places->size() != now->size()) return false;
+        if (!ids || i == key) return true;
+        const AttributeRef one = idsAt(i), other = idsAt(key);
+        return one == other || (one && other && one->values == other->values);
+    };
+    std::vector<const std::vector<float>*> samples;
+    std::vector<float> times;
+    for (std::size_t i = key == 0 ? 0 : key - 1; i < std::min(key + 2, track.keys.size()); ++i) {
+        if (!isSame(i)) continue;
+        samples.push_back(placesAt(i));
+        times.push_back(track.keys[i].time);
     }
+    if (samples.size() < 2) return track.keys[key].value;
+    std::vector<float> places;
+    places.reserve(now->size() * samples.size());
+    for (std::size_t start = 0; start + kPlace <= now->size(); start += kPlace)
+        for (const std::vector<float>* sample : samples)
+            places.insert(places.end(), &(*sample)[start], &(*sample)[start] + kPlace);
     return std::make_shared<AttributeData>(AttributeData{std::move(places), kPlace, std::move(times)});
 }
 
 void ApiRootNodeGraph::updateTime(float seconds, bool) {
-    constexpr float kRounding = 1e-4F; // seconds: a frame's time may come out a little below that of its key
     Lock lock;
     GraphRecord* graph = rootOf(this);
     if (!graph || graph->time == seconds) return;
     graph->time = seconds;
     lock->changed = true;
-    const auto keyAt = [&](const GraphRecord::Track& track) {
-        const auto next = std::upper_bound(track.keys.begin(), track.keys.end(), seconds + kRounding,
-                                           [](float time, const auto& key) { return time < key.time; });
-        return std::size_t(std::max<std::ptrdiff_t>(next - track.keys.begin() - 1, 0));
-    };
+    std::unordered_map<ApiItem*, const GraphRecord::Track*> ids;
+    for (const GraphRecord::Track& track : graph->tracks)
+        if (track.attribute == Attribute::instanceIds && !track.keys.empty()) ids[track.node] = &track;
     for (const bool links : {false, true}) // inputs exist once their counts are set
         for (const GraphRecord::Track& track : graph->tracks) {
             NodeRecord* node = Store::node(track.node);
             if (!node || track.keys.empty() || (track.attribute == Attribute::none) != links) continue;
-            const std::size_t key = keyAt(track);
+            const std::size_t key = keyAt(track, seconds);
             if (links) {
                 lock->connect(*node, track.input, Store::node(track.keys[key].link));
                 continue;
             }
-            const AttributeRef value =
-                track.attribute == Attribute::transforms ? wayAround(track.keys, key) : track.keys[key].value;
+            const auto numbers = ids.find(track.node);
+            const AttributeRef value = track.attribute == Attribute::transforms
+                                           ? wayAround(track, key, numbers == ids.end() ? nullptr : numbers->second)
+                                           : track.keys[key].value;
             if (const AttributeRef* now = node->find(track.attribute); !now || *now != value) {
                 lock->assign(*node, track.attribute, value);
                 lock->apply(*node);
