@@ -11,6 +11,8 @@
 #include "plugins/tags/renderTag.h"
 #include "settings/lutFile.h"
 
+#include <algorithm>
+
 using namespace nodes::cameraTagParam;
 
 namespace {
@@ -72,6 +74,8 @@ public:
         BaseContainer& values = *tag->GetDataInstance();
         const Float focal = getPrmFloat(object, cameraParam::focalLength, 1000);
         if (focal != values.GetFloat(focalLength)) values.SetFloat(focalLength, focal);
+        followLutPreset(values); // keys change it without a message
+        followKeysOfAperture(*tag, values);
         const Float depth = values.GetFloat(focalDepth);
         const Bool placed = object->GetTag(tagType::type1027743) || object->GetTag(tagType::type1027742);
         if (!values.GetBool(autoFocus, true) && depth != 0 && !placed &&
@@ -140,6 +144,15 @@ private:
         const auto& luts = customLuts->files;
         if (chosen == 0) values.SetFilename(lutPresetFile, {});
         if (chosen >= 1 && chosen <= std::ssize(luts)) values.SetFilename(lutPresetFile, Filename(luts[chosen - 1]));
+    }
+
+    // The one that has keys leads.
+    static void followKeysOfAperture(const BaseTag& tag, BaseContainer& values) {
+        const Animation* animation = getAnimation(&tag);
+        if (!animation) return;
+        for (const Int32 id : {aperture, apertureRatio})
+            if (std::ranges::find(animation->tracks, id, &AnimationTrack::parameter) != animation->tracks.end())
+                return coupleAperture(values, id);
     }
 
     // An opening of 0 is a pinhole, which has no f-stop.

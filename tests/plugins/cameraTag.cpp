@@ -46,6 +46,27 @@ TEST_F(CameraTag, KeepsOpeningAndFStopTogether) {
     EXPECT_DOUBLE_EQ(get(1457).GetFloat(), 10);
 }
 
+TEST_F(CameraTag, FollowsKeysOfFStopAndLutPreset) {
+    customLuts->files = {"first.cube", "second.cube"};
+    const BaseTime start(0, 25), end(10, 25);
+    AnimationTrack& stop = animationTrack(tag, 1457);
+    stop.SetKey(start, 5.0), stop.SetKey(end, 10.0);
+    AnimationTrack& preset = animationTrack(tag, 1489);
+    preset.steps = true;
+    preset.SetKey(start, 1), preset.SetKey(end, 2);
+    const struct {
+        BaseTime time;
+        Float opening;
+        const char* lut;
+    } kCases[] = {{start, 0.5, "first.cube"}, {end, 0.25, "second.cube"}, {start, 0.5, "first.cube"}};
+    for (const auto& each : kCases) {
+        object->GetDocument()->SetTime(each.time);
+        evaluate();
+        EXPECT_DOUBLE_EQ(get(1412).GetFloat(), each.opening);
+        EXPECT_EQ(get(1490).GetFilename().GetString(), String(each.lut));
+    }
+}
+
 TEST_F(CameraTag, PutsItsFocusIntoTheCamera) {
     const auto focus = [&] { return getPrmFloat(object, cameraParam::focusDistance, -1); };
     object->SetParameter(cameraParam::focusDistance, 100.0);
