@@ -135,7 +135,11 @@ Bool ImageFileNode::GetDParameter(BaseList2D* node, const DescID& id, GeData& va
 }
 
 Bool ImageFileNode::SetDParameter(BaseList2D* node, const DescID& id, const GeData& value, Int32& flags) {
-    if (id.GetId() == file) chosenFile = {}; // the same file may be chosen again
+    if (id.GetId() == file) {
+        chosenFile = {}; // the same file may be chosen again
+        const String name = value.GetFilename().GetString();
+        if (!name.IsEmpty()) node->GetDataInstance()->SetString(fileText, name); // keys send no message
+    }
     return NodeShader::SetDParameter(node, id, value, flags);
 }
 

@@ -69,6 +69,9 @@ TEST_F(ImageTextures, TheChooserShowsTheFileThatOthersNamed) {
     EXPECT_EQ(shown(), String("replaced.png"));
     choose("chosen.png"); // again
     EXPECT_EQ(shown(), String("chosen.png"));
+    image->SetParameter(DescID(1108), GeData(Filename("keyed.png"))); // keys send no message
+    EXPECT_EQ(shown(), String("keyed.png"));
+    EXPECT_EQ(getPrmString(image, 1100), "keyed.png");
 }
 
 TEST_F(ImageTextures, ShowTheChosenFile) {
