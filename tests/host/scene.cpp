@@ -102,6 +102,13 @@ TEST_F(HostTree, RenderModeLayerAndSwitchDecideWhetherAnObjectRenders) {
     data.render = false;
     layer->SetLayerData(data);
     EXPECT_FALSE(child->RendersItself());
+
+    document->ExecutePasses(nullptr, true, true, true, 0);
+    ASSERT_TRUE(child->GetCache()); // what it generates lies there too
+    EXPECT_EQ(child->GetCache()->GetLayerObject(), layer);
+    child->SetLayerObject(nullptr);
+    document->ExecutePasses(nullptr, true, true, true, 0);
+    EXPECT_EQ(child->GetCache()->GetLayerObject(), nullptr);
 }
 
 // ---- Links

@@ -92,6 +92,12 @@ void nameCache(BaseList2D* node, UInt64 guid) {
         nameCache(child, (guid ^ ++number) * 0x9e3779b97f4a7c15);
 }
 
+// What an object generates lies on its layer, unless it has one of its own.
+void putOnLayer(BaseList2D* node, const BaseLink& layer) {
+    if (!NodeAccess::layer(node).ForceGetLink()) NodeAccess::setLayer(node, layer);
+    for (BaseList2D* child = node->GetDown(); child; child = child->GetNext()) putOnLayer(child, layer);
+}
+
 class CacheBuilder {
 public:
     CacheBuilder(BaseDocument* document, BaseThread* thread) : help_(NodeAccess::hierarchyHelp(document, thread)) {}
@@ -128,6 +134,7 @@ private:
             cache.Clear();
             if (result) {
                 nameCache(result, object->GetGUID() ^ 1);
+                if (const BaseLink& layer = NodeAccess::layer(object); layer.ForceGetLink()) putOnLayer(result, layer);
                 cache.Insert(result, nullptr);
             } else
                 NodeAccess::raiseOwner(&cache);
