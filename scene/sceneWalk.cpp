@@ -41,9 +41,6 @@ Float getFlowTime(const BaseObject* object) {
 
 void readWalkedObject(BaseObject* object, BaseObject* generator, Int32 index, Bool named, ObjectSettings& record) {
     const Int32 type = object->GetType();
-    if (generator && record.layerHides) record.visible = false;
-    const LayerObject* layer = object->GetLayerObject();
-    record.layerHides = layer && !layer->GetLayerData().render;
     record.object = object;
     record.cacheParent = generator;
     record.guidKey = object->GetGUID() + (generator ? generator->GetGUID() : 0);
@@ -73,7 +70,8 @@ Bool isGeneratorInput(const BaseObject* object) {
 }
 
 Bool isShown(const ObjectSettings& record) {
-    return record.visible && !record.layerHides && isFinite(record.globalMatrix);
+    const LayerObject* layer = record.object->GetLayerObject();
+    return record.visible && (!layer || layer->GetLayerData().render) && isFinite(record.globalMatrix);
 }
 
 Shown shownAs(const ObjectSettings& record, Bool inCopy) {

@@ -60,8 +60,7 @@ struct ObjectTextures {
 };
 
 struct ObjectSettings : ObjectLayerSettings, GeometrySettings, ObjectTextures {
-    Bool visible = true;     // in the render
-    Bool layerHides = false; // the object itself and what it makes, not its children
+    Bool visible = true; // in the render
     Int32 objectId = -1;
 
     // How it becomes geometry

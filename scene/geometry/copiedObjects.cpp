@@ -142,10 +142,8 @@ Bool CopiedObject::shows(const Lumora::ApiItem* node) {
 constexpr Int32 kMostNested = 100; // the engine goes no deeper, and a chain of instances may have any length
 
 BaseObject* getReference(const BaseObject& instance, const BaseDocument* document) {
-    auto* object = static_cast<BaseObject*>(
+    return static_cast<BaseObject*>(
         instance.GetDataInstance()->GetLink(instanceParam::reference, document, baseType::object));
-    const LayerObject* layer = object ? object->GetLayerObject() : nullptr;
-    return layer && !layer->GetLayerData().render ? nullptr : object;
 }
 
 void CopiedObjects::beginLook(BaseDocument* scene) {

@@ -20,7 +20,7 @@ public:
         ObjectSettings record = above;
         if (!isTop) record.globalMatrix = above.globalMatrix * object->GetMl();
         readWalkedObject(object, generator, index, !isTop, record);
-        if (isTop) record.visible = record.visibility != 0, record.layerHides = false;
+        if (isTop) record.visible = record.visibility != 0;
         readChangeCounts(above, record);
         if (record.idOffsetSource) readInheritedObjectId(record);
         if (!record.usedUp) add(record);
