@@ -459,16 +459,19 @@ void answerNext(Words& words, Menus&) {
 
 void selectNode(Words& words, Menus&) {
     const Bool adds = words.qualifiers() & qualifier::qualifierCtrl;
-    const Int32 mode = adds ? BaseDocument::selectionAdd : BaseDocument::selectionNew;
     const std::string name = takeNode(words, "an object or material");
     BaseDocument* document = GetActiveDocument();
     need(document != nullptr, "There is no scene.");
     BaseList2D* node = findNode(document, name, NodeChoice::selectable);
     need(node != nullptr, "The scene has no object or material \"" + name + "\".");
+    if (!adds) { // of either kind, else a key would reach both
+        document->SetActiveMaterial(nullptr);
+        document->SetActiveObject(nullptr);
+    }
     if (node->IsInstanceOf(baseType::material))
-        document->SetActiveMaterial(static_cast<BaseMaterial*>(node), mode);
+        document->SetActiveMaterial(static_cast<BaseMaterial*>(node), BaseDocument::selectionAdd);
     else
-        document->SetActiveObject(static_cast<BaseObject*>(node), mode);
+        document->SetActiveObject(static_cast<BaseObject*>(node), BaseDocument::selectionAdd);
     EventAdd();
 }
 

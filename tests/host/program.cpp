@@ -153,7 +153,10 @@ TEST(Program, TellsNodesOfOneNameApart) {
         for (std::string line; std::getline(file, line);) count += line.rfind(copied, 0) == 0;
         EXPECT_EQ(count, 2);
     }
-    EXPECT_EQ(run(kSample + "--step 'select object Oak' --step 'key delete' --save " + saved + " " + scene).status, 0);
+    EXPECT_EQ(run(kSample + "--step 'select material Oak' --step 'select object Oak' --step 'key delete' --save " +
+                  saved + " " + scene)
+                  .status,
+              0);
     std::ifstream file(saved);
     const std::string rest{std::istreambuf_iterator(file), {}};
     EXPECT_EQ(rest.find("object cube"), rest.npos);
