@@ -634,6 +634,25 @@ TEST(Passes, DenoisingCleansShadowsOnTheBackground) {
     EXPECT_LT(grain(renderPass::denoisedBeauty), 0.5F * grain(renderPass::beauty));
 }
 
+// No rim of another brightness shows when it is laid over a picture.
+TEST(Passes, DenoisingKeepsTheColorOfCutOutThingsUpToTheirEdge) {
+    Scene scene;
+    scene.width = scene.height = 48;
+    scene.samples = 64;
+    scene.surroundings = Vec3{1};
+    scene.kernel.set(Pin::alphaChannel, 1.F).set(Pin::keepEnvironment, 0.F);
+    scene.objects = {ball(1, material(NodeType::diffuseMaterial, Vec3{0.4F}))};
+    const Denoised pictures(scene);
+    int edges = 0;
+    for (int y = 0; y < 48; ++y)
+        for (int x = 0; x < 48; ++x) {
+            const float alpha = pictures.clean->pixels[4 * (48 * y + x) + 3];
+            ASSERT_NEAR(at(*pictures.clean, x, y), 0.4F * alpha, 0.01F) << x << " " << y;
+            edges += alpha > 0.1F && alpha < 0.9F;
+        }
+    EXPECT_GT(edges, 20);
+}
+
 // Fog is as bright before dark trees as before snow: they have no bright rim.
 TEST(Passes, DenoisingKeepsEdgesInFog) {
     Scene scene;

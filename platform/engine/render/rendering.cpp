@@ -209,17 +209,6 @@ void Rendering::refine(Workers& workers, double seconds) {
     if (finished()) completed = samples;
 }
 
-// Shadows on the background are in the alpha channel alone.
-static void denoiseAlpha(std::vector<float>& picture, const std::vector<float>& normal, int width, int height,
-                         Workers& workers) {
-    std::vector<float> cover(picture.size());
-    for (std::size_t i = 0; i < cover.size(); ++i) cover[i] = picture[i | 3];
-    if (std::ranges::all_of(cover, [](float alpha) { return alpha == 0 || alpha == 1; })) return;
-    const std::vector<float> white(picture.size(), 1.F);
-    cover = denoise(std::move(cover), white, normal, {}, width, height, workers);
-    for (std::size_t i = 3; i < cover.size(); i += 4) picture[i] = saturate(cover[i - 1]);
-}
-
 void Rendering::denoisePasses(Workers& workers) {
     const auto guide = [&](int pass) {
         const int index = film.indexOf(pass);
@@ -235,9 +224,8 @@ void Rendering::denoisePasses(Workers& workers) {
             normal = guide(kSurfaceNormal);
             error = guide(renderPass::noise);
         }
-        std::vector<float> picture =
-            denoise(pixels(source), albedo, normal, error, film.width(), film.height(), workers);
-        if (pass.id == renderPass::denoisedBeauty) denoiseAlpha(picture, normal, film.width(), film.height(), workers);
+        std::vector<float> picture = denoiseCutOut(pixels(source), albedo, normal, error, film.width(), film.height(),
+                                                   kernel.keepEnvironment, workers);
         auto clean = std::make_shared<const std::vector<float>>(std::move(picture));
         const std::lock_guard lock(mutex);
         std::erase_if(denoised, [&](const auto& known) { return known.first == pass.id; });

@@ -102,7 +102,7 @@ std::vector<float> expectedNoise(const std::vector<float>& picture, const std::v
 // back after, so textures stay sharp.
 std::vector<float> denoise(std::vector<float> picture, const std::vector<float>& albedo,
                            const std::vector<float>& normal, const std::vector<float>& error, int width, int height,
-                           Workers& workers) {
+                           Workers& workers, const std::vector<float>& weight) {
     constexpr int kRounds = 4;
     constexpr float kKernel[3] = {3 / 8.F, 1 / 4.F, 1 / 16.F};
     const auto at = [](const std::vector<float>& v, std::size_t i) {
@@ -152,15 +152,45 @@ std::vector<float> denoise(std::vector<float> picture, const std::vector<float>&
                         const float other = luminance(there),
                                     off = std::abs(other - bright) / (tolerance * (bright + other + black));
                         const float w = kKernel[std::abs(dx)] * kKernel[std::abs(dy)] *
+                                        (weight.empty() ? 1 : weight[4 * j]) *
                                         alike(off * off + 20 * dot(turned, turned) + 30 * dot(tinted, tinted));
                         sum += there * w;
                         weights += w;
                     }
-                put(next, i, sum / weights);
+                put(next, i, weights > 0 ? sum / weights : here);
             }
         });
     }
     for (std::size_t i = 0; i < count; ++i) put(picture, i, at(picture, i) * color(i));
+    return picture;
+}
+
+// Colours are cleaned without the share of the background, and laid under the clean alpha channel again: so no rim has
+// another brightness.
+std::vector<float> denoiseCutOut(std::vector<float> picture, std::vector<float> albedo,
+                                 const std::vector<float>& normal, const std::vector<float>& error, int width,
+                                 int height, bool showsSky, Workers& workers) {
+    std::vector<float> cover(picture.size());
+    for (std::size_t i = 0; i < cover.size(); ++i) cover[i] = picture[i | 3];
+    if (std::ranges::all_of(cover, [](float alpha) { return alpha == 1; }))
+        return denoise(std::move(picture), albedo, normal, error, width, height, workers);
+
+    const std::vector<float> white(picture.size(), 1.F), light = picture; // that of a glow has no alpha
+    const std::vector<float>& share = showsSky ? white : cover;
+    for (std::size_t i = 0; i < picture.size(); ++i) {
+        if (share[i] <= 0) continue;
+        picture[i] /= share[i];
+        albedo[i] = std::max(0.F, 1 - (1 - albedo[i]) / share[i]); // the background counts as white
+    }
+    picture = denoise(std::move(picture), albedo, normal, error, width, height, workers, share);
+    const std::vector<float> clean = denoise(cover, white, normal, {}, width, height, workers);
+    for (std::size_t i = 0; i < picture.size(); ++i) {
+        const float alpha = std::clamp(clean[i & ~std::size_t(3)], 0.F, 1.F);
+        if (i % 4 == 3)
+            picture[i] = alpha;
+        else if (!showsSky)
+            picture[i] = picture[i] * alpha + (cover[i] > 0 ? 0 : light[i]);
+    }
     return picture;
 }
 
