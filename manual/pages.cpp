@@ -212,7 +212,7 @@ static const Page kValues[] = {
 };
 
 static const Page kImages[] = {
-    {.file = "ImageTexture.html", .title = "Image texture", .text = "An image or a sequence of images. \"Power\" makes it brighter or darker, the projection lays it on the object.", .type = ImageTexture},
+    {.file = "ImageTexture.html", .title = "Image texture", .text = "An image or a sequence of images. \"Power\" makes it brighter or darker, the projection lays it on the object. For exactly the colours of the image, set \"Color space\" to \"sRGB\".", .type = ImageTexture},
     {.file = "ImageTiles.html", .title = "Image tiles", .text = "Many images side by side in texture space, one for each tile. For those of colours, set \"Color space\" to \"sRGB\".", .type = ImageTiles},
     {.file = "NoiseTexture.html", .title = "Noise", .text = "Clouds, turbulence and cells in any number of octaves.", .type = NoiseTexture},
     {.file = "C4DNoiseTexture.html", .title = "Noise 4D", .text = "The noises of the host, computed by the engine.", .type = C4DNoiseTexture},

@@ -181,9 +181,11 @@ Bool LumoraVpRenderer::GetDDescription(BaseList2D* node, Description* descriptio
     options.SetInt32(ocioLook, std::max(options.GetInt32(ocioLook), 1));
     addCycle(ocioLook, outputGroup, "OCIO look", looks,
              "A look of the colour configuration, for an OCIO colour space.");
-    addCycle(videoPostParam::premultipliedAlpha, outputGroup, "Premultiplied alpha", toContainer(kAlphaTypes),
-             "Whether colours are multiplied by the alpha, before or after they are encoded for screens. A file of the "
-             "format EXR(Lumora) with all passes always has \"Linearized\".");
+    addCycle(
+        videoPostParam::premultipliedAlpha, outputGroup, "Premultiplied alpha", toContainer(kAlphaTypes),
+        "Whether colours are multiplied by the alpha, before or after they are encoded for screens. PNG files need "
+        "\"None\": else what is cut out has a dark rim over white. A file of the format EXR(Lumora) with all passes "
+        "always has \"Linearized\".");
     hideDescElement(description, singleId, tonemapFlag, !hasFloats);
     hideDescElement(description, singleId, acesGroup, options.GetInt32(outputType) != outputAces);
 
