@@ -136,13 +136,23 @@ BaseMaterial* bringMaterialInto(BaseDocument* document, BaseMaterial* material) 
     return copy;
 }
 
-void assignMaterialToObject(BaseDocument* document, BaseObject* object, const BaseMaterial* oldMaterial,
-                            BaseMaterial* material) {
-    if (!document || !object) return;
+void assignMaterialToTag(BaseDocument* document, BaseObject* object, TextureTag* tag, BaseMaterial* material) {
     document->SetActiveObject(object);
     const UndoStep step(document);
     recordChange(object);
+    const Bool isNew = !tag;
+    if (isNew) tag = static_cast<TextureTag*>(object->MakeTag(tagType::texture));
+    if (!tag || !material) return;
 
+    tag->SetParameter(textureTagParam::material, BaseLink(material));
+    if (isNew) tag->SetParameter(textureTagParam::projection, Int32(textureProjection::uvw));
+    document->SetActiveTag(tag);
+    object->Message(nodeMessage::MSG_UPDATE);
+}
+
+void assignMaterialToObject(BaseDocument* document, BaseObject* object, const BaseMaterial* oldMaterial,
+                            BaseMaterial* material) {
+    if (!document || !object) return;
     TextureTag* chosen = nullptr;
     for (BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext()) {
         if (tag->GetType() != tagType::texture) continue;
@@ -152,12 +162,5 @@ void assignMaterialToObject(BaseDocument* document, BaseObject* object, const Ba
             oldMaterial ? present == oldMaterial : !present || getPrmString(tag, textureTagParam::selection).IsEmpty();
         if (fits) chosen = texture;
     }
-    const Bool isNew = !chosen;
-    if (isNew) chosen = static_cast<TextureTag*>(object->MakeTag(tagType::texture));
-    if (!chosen || !material) return;
-
-    chosen->SetParameter(textureTagParam::material, BaseLink(material));
-    if (isNew) chosen->SetParameter(textureTagParam::projection, Int32(textureProjection::uvw));
-    document->SetActiveTag(chosen);
-    object->Message(nodeMessage::MSG_UPDATE);
+    assignMaterialToTag(document, object, chosen, material);
 }

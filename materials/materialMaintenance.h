@@ -23,3 +23,5 @@ BaseMaterial* bringMaterialInto(BaseDocument* document, BaseMaterial* material);
 // On the texture tag of the old material; without one on the last tag for the whole object, else on a new one.
 void assignMaterialToObject(BaseDocument* document, BaseObject* object, const BaseMaterial* oldMaterial,
                             BaseMaterial* material);
+void assignMaterialToTag(BaseDocument* document, BaseObject* object, TextureTag* tag,
+                         BaseMaterial* material); // null: new

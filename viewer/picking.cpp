@@ -12,6 +12,8 @@
 #include "core/numberText.h"
 #include "core/objects/camera.h"
 #include "core/objects/document.h"
+#include "core/objects/objectSettings.h"
+#include "core/objects/objectWalk.h"
 #include "core/updates.h"
 #include "materials/matManager.h"
 #include "materials/materialMaintenance.h"
@@ -61,6 +63,21 @@ BaseObject* findLight(const ApiNode* node) {
 
 BaseObject* findSceneObject(const ApiNode* node) {
     return engineScene->findObjectByNode(node);
+}
+
+// Several tags of an object may bear the same material: the one whose polygons were hit. Null: nobody knows.
+TextureTag* findHitTag(BaseObject* object, const Hit& hit, const BaseMaterial* material) {
+    BaseObject* top = object; // from where it may inherit others
+    while (top->GetUp()) top = top->GetUp();
+    std::vector<ObjectSettings> records;
+    collectObjectEntries(records, top, {}, -1);
+    const auto record = std::ranges::find(records, findSceneObject(hit.node), &ObjectSettings::object);
+    const auto slot = std::size_t(hit.materialPinIx - hit.node->staticPinCount() - 1);
+    if (record == records.end() || slot >= record->selections.size()) return nullptr;
+    for (BaseTag* each : record->selections[slot].tags)
+        if (auto* tag = static_cast<TextureTag*>(each); tag->GetObject() == object && tag->GetMaterial() == material)
+            return tag;
+    return nullptr;
 }
 
 BaseObject* getOwnObject(BaseObject* object) {
@@ -234,7 +251,12 @@ void assignMaterialAtPoint(BaseMaterial* material, Float64 x, Float64 y, Float64
     }
     {
         const UndoStep step(document);
-        assignMaterialToObject(document, getOwnObject(object), present, bringMaterialInto(document, material));
+        BaseObject* own = getOwnObject(object);
+        BaseMaterial* brought = bringMaterialInto(document, material);
+        if (TextureTag* tag = present ? findHitTag(own, items.front().hit, present) : nullptr)
+            assignMaterialToTag(document, own, tag, brought);
+        else
+            assignMaterialToObject(document, own, present, brought);
     }
     if (!showsActiveDocument() || inView) showObjectsAgain();
     if (inView) EventAdd(1);

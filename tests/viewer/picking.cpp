@@ -133,6 +133,34 @@ TEST_F(Picking, ADroppedMaterialReplacesTheOneBelow) {
     EXPECT_EQ(static_cast<TextureTag*>(cube->GetTag(tagType::texture))->GetMaterial(), material);
 }
 
+// Also where other polygons of the object bear the same material.
+TEST_F(Picking, ADroppedMaterialStaysOnThePartBelow) {
+    cube->Remove();
+    PolygonObject* halves = PolygonObject::Alloc(6, 2); // the upper one, and the lower one
+    const Vector points[] = {{-200, 200, 0}, {200, 200, 0}, {200, 0, 0}, {-200, 0, 0}, {200, -200, 0}, {-200, -200, 0}};
+    std::ranges::copy(points, halves->GetPointsW());
+    halves->GetPolygonsW()[0] = {0, 1, 2, 3};
+    halves->GetPolygonsW()[1] = {3, 2, 4, 5};
+    document->InsertObject(halves);
+    auto* lower = static_cast<SelectionTag*>(halves->MakeTag(tagType::polygonSelection));
+    lower->SetName("Lower");
+    lower->GetSelectionW().Select(1, 1);
+    auto *below = static_cast<TextureTag*>(halves->MakeTag(tagType::texture, halves->GetLastTag())),
+         *whole = static_cast<TextureTag*>(halves->MakeTag(tagType::texture, lower));
+    whole->SetMaterial(material);
+    below->SetMaterial(material);
+    below->SetParameter(textureTagParam::selection, "Lower");
+    EventAdd();
+    ASSERT_TRUE(bench::waitUntil([&] { return pickMaterial(pickOne, kMiddleX, kMiddleY - 5) == material; }));
+    BaseMaterial *blue = addMaterial("blue", {0, 0, 1}), *green = addMaterial("green", {0, 1, 0});
+    assignMaterialAtPoint(blue, kMiddleX, kMiddleY - 5, 0, 0);
+    EXPECT_EQ(whole->GetMaterial(), blue);
+    EXPECT_EQ(below->GetMaterial(), material);
+    assignMaterialAtPoint(green, kMiddleX, kMiddleY + 5, 0, 0);
+    EXPECT_EQ(whole->GetMaterial(), blue);
+    EXPECT_EQ(below->GetMaterial(), green);
+}
+
 // The user says which one is meant.
 TEST_F(Picking, EachOfTheMaterialsUnderADecalCanBePicked) {
     BaseMaterial *label = addMaterial("label", {0, 1, 0}), *blue = addMaterial("blue", {0, 0, 1});
