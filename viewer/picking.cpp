@@ -20,6 +20,7 @@
 #include "materials/stackedMaterial.h"
 #include "scene/engineScene.h"
 #include "scene/lights/lightCollector.h"
+#include "scene/objectRoles.h"
 
 #include <array>
 
@@ -77,6 +78,23 @@ TextureTag* findHitTag(BaseObject* object, const Hit& hit, const BaseMaterial* m
     for (BaseTag* each : record->selections[slot].tags)
         if (auto* tag = static_cast<TextureTag*>(each); tag->GetObject() == object && tag->GetMaterial() == material)
             return tag;
+    return nullptr;
+}
+
+Bool hasClones(BaseObject* object) {
+    ObjectSettings record;
+    record.object = object;
+    const ObjectRole* role = nextRole(record, nullptr);
+    return role && (role->role == Role::cloner || role->role == Role::particles);
+}
+
+// The object itself, or one below it.
+BaseObject* findBearer(BaseObject* object, const BaseMaterial* material) {
+    for (BaseTag* tag = object->GetFirstTag(); tag; tag = tag->GetNext())
+        if (tag->GetType() == tagType::texture && static_cast<TextureTag*>(tag)->GetMaterial() == material)
+            return object;
+    for (BaseObject* child = object->GetDown(); child; child = child->GetNext())
+        if (BaseObject* bearer = findBearer(child, material)) return bearer;
     return nullptr;
 }
 
@@ -252,6 +270,8 @@ void assignMaterialAtPoint(BaseMaterial* material, Float64 x, Float64 y, Float64
     {
         const UndoStep step(document);
         BaseObject* own = getOwnObject(object);
+        if (BaseObject* bearer = present && hasClones(own) ? findBearer(own, present) : nullptr)
+            own = bearer; // clones show the materials of what is cloned
         BaseMaterial* brought = bringMaterialInto(document, material);
         if (TextureTag* tag = present ? findHitTag(own, items.front().hit, present) : nullptr)
             assignMaterialToTag(document, own, tag, brought);

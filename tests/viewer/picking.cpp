@@ -161,6 +161,23 @@ TEST_F(Picking, ADroppedMaterialStaysOnThePartBelow) {
     EXPECT_EQ(below->GetMaterial(), green);
 }
 
+TEST_F(Picking, AMaterialDroppedOnACloneGoesToWhatIsCloned) {
+    BaseObject* cloner = BaseObject::Alloc(objectType::cloner);
+    cloner->SetParameter(clonerParam::count, 1);
+    document->InsertObject(cloner);
+    cube->Remove();
+    document->InsertObject(cube, cloner);
+    EventAdd();
+    Hit hit;
+    ASSERT_TRUE(bench::waitUntil(
+        [&] { return getPickIntersection(hit, kMiddleX, kMiddleY) && findPickedObject(hit.node) != cube; }));
+    answerPick({cloner});
+    BaseMaterial* blue = addMaterial("blue", {0, 0, 1});
+    assignMaterialAtPoint(blue, kMiddleX, kMiddleY, 0, 0);
+    EXPECT_EQ(static_cast<TextureTag*>(cube->GetTag(tagType::texture))->GetMaterial(), blue);
+    EXPECT_EQ(cloner->GetTag(tagType::texture), nullptr);
+}
+
 // The user says which one is meant.
 TEST_F(Picking, EachOfTheMaterialsUnderADecalCanBePicked) {
     BaseMaterial *label = addMaterial("label", {0, 1, 0}), *blue = addMaterial("blue", {0, 0, 1});
