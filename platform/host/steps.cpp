@@ -382,12 +382,14 @@ void typeText(Words& words, Menus&) {
 
 void enterValue(Words& words, Menus&) {
     const Target target(words);
+    const GeData value = readValue(words.take("a value"));
+    const Bool isColor = value.GetType() == dataType::typeVector;
     Gadget* field = nullptr; // custom GUIs have theirs within
     forEachGadget(target.gadget, [&](Gadget& each) {
-        if (!field && (each.isNumber() || each.kind == Gadget::colorField)) field = &each;
+        if (!field && ((each.isNumber() && !isColor) || each.kind == Gadget::colorField)) field = &each;
     });
-    need(field && enter(*field->layout->owner, field->id, readValue(words.take("a value"))),
-         "It takes no number or colour.");
+    need(field && enter(*field->layout->owner, field->id, value),
+         isColor ? "It takes no colour." : "It takes no number.");
 }
 
 AtomArray getSelected(BaseDocument& document) {

@@ -118,6 +118,22 @@ TEST(HostProgram, RendersTheSceneThatIsOpenInTheEnd) {
     EXPECT_TRUE(std::filesystem::exists(picture));
 }
 
+TEST(HostProgram, EntersAColorWhereOneBelongs) {
+    const TestHome home;
+    const std::string scene = home.path + "/red.c4d", saved = home.path + "/new.c4d";
+    std::ofstream(scene) << "scene 1\nmaterial \"Lumora material\" \"Red\" { 2509 = 2516 }";
+    const auto enterInto = [&](const char* gadget) { // the group "Albedo" begins with a number
+        return output(kPlugins + "../bin/c4dhost --attributes Red --step 'enter " + gadget + " 0,1,0' --save " +
+                      saved + " " + scene + " 2>&1");
+    };
+    EXPECT_NE(enterInto("2518").find("It takes no colour."), std::string::npos);
+    EXPECT_FALSE(std::filesystem::exists(saved));
+    enterInto("Albedo");
+    std::ifstream file(saved);
+    const std::string text{std::istreambuf_iterator(file), {}};
+    EXPECT_NE(text.find("2515 = (0 1 0)"), text.npos);
+}
+
 // The host saves the frames of a film too, which tells how far it came.
 TEST(HostProgram, KeepsThePicturesOfAFilmThatEndsEarly) {
     for (const std::string blocked : {"picture0001.png", "film0001.png"}) {
