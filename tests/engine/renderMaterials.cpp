@@ -328,6 +328,33 @@ TEST(Materials, TriplanarTexturesHaveNoHoles) {
     for (int c = 0; c < 3; ++c) EXPECT_NEAR(seen[c], 0.3, 0.02) << c;
 }
 
+// Through a long lens, the rim of a bright wall is still a line.
+TEST(Materials, MirrorsAndClearPanesDoNotBlur) {
+    const Node glass = Node(NodeType::specularMaterial).set(Pin::transmission, Node::color(Vec3{1}));
+    const std::tuple<const char*, NodeRef, float> cases[] = {
+        {"mirror", Node(NodeType::metallicMaterial).set(Pin::roughness, 0.F), 20},
+        {"thin glass", Node(glass).set(Pin::thinWall, true).set(Pin::roughness, 0.F), -20},
+        {"glass that does not bend", Node(glass).set(Pin::indexOfRefraction, 1.F).set(Pin::roughness, 0.F), -20},
+    };
+    for (const auto& [name, pane, distance] : cases) {
+        Scene scene;
+        const float side = distance > 0 ? -1.F : 1.F; // it faces the pane
+        scene.fieldOfView = 2;
+        scene.samples = 256;
+        scene.objects = {wall(10, 10, pane),
+                         placed(wall(20, 20, glowing(1)), {side, 0, 0, 10, 0, 1, 0, 0, 0, 0, side, distance})};
+        const PictureRef picture = scene.picture();
+        float dark = 0, bright = 0;
+        for (int y = 0; y < 16; ++y)
+            for (int x = 0; x < 6; ++x) {
+                dark += pixel(*picture, x, y).y;
+                bright += pixel(*picture, 15 - x, y).y;
+            }
+        EXPECT_GT(bright, 50) << name;
+        EXPECT_LT(dark, 0.004F * bright) << name;
+    }
+}
+
 // The camera looks at a mirror, and the catcher stands behind the camera.
 TEST(Materials, ShadowCatchersDoNotShowInMirrors) {
     const auto mirrored = [](std::initializer_list<NodeRef> more) {

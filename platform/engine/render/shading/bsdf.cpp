@@ -9,7 +9,7 @@ namespace Lumora::Render {
 namespace {
 
 constexpr float kSharpAlpha = 4e-3F; // a roughness of 0.06
-constexpr float kMinAlpha = 1e-3F;   // a mirror is a very narrow lobe: light sources find it too
+constexpr float kMinAlpha = 1e-4F;   // a mirror is a very narrow lobe: light sources find it too
 constexpr float kMinCosine = 1e-4F;
 
 float alphaOf(float roughness) {
