@@ -506,6 +506,28 @@ TEST(Volume, CountsOnceBeforeWhatLetsLightThrough) {
     }
 }
 
+// Thick smoke, lit by a sky that is left out of the picture.
+TEST(Volume, HidesAPhotographBehindIt) {
+    const auto seen = [](bool photograph) {
+        Scene scene;
+        scene.fieldOfView = 5;
+        scene.surroundings = Vec3{1};
+        scene.kernel.set(Pin::alphaChannel, float(photograph)).set(Pin::keepEnvironment, float(!photograph));
+        scene.objects = {placed(cell(Node(NodeType::scatteringMedium)
+                                         .set(Pin::absorption, Node::color(kWhite))
+                                         .set(Pin::scattering, Node::color(kWhite))),
+                                {4, 0, 0, -2, 0, 4, 0, -2, 0, 0, 4, -4})};
+        return scene.picture();
+    };
+    const PictureRef smoke = seen(true);
+    float alpha = 0;
+    for (std::size_t i = 3; i < smoke->pixels.size(); i += 4) alpha += smoke->pixels[i] / (16 * 16);
+    EXPECT_GT(alpha, 0.95F);
+    const float before = mean(*seen(false)).x;
+    EXPECT_GT(before, 0.3F);
+    EXPECT_NEAR(mean(*smoke).x, before, 0.05F);
+}
+
 // A sheet of smoke in the middle of an empty grid, which fades out over a cell on both sides.
 TEST(Volume, DepthsAreThoseOfTheSmoke) {
     for (const auto& [pass, depth] : {std::pair(renderPass::volumeZDepthFront, 4), {renderPass::volumeZDepthBack, 6}}) {

@@ -714,8 +714,9 @@ bool Integrator::scatterInMedia(Path& path, float far) const {
 
     const Vec3 at = path.ray.origin + path.ray.direction * event.distance;
     ++path.scattered;
+    if (path.clearSoFar) path.clear = 0;
+    path.clearSoFar = false;
     if (path.first()) {
-        path.clear = 0;
         path.route.within = Route::volume;
         put(path.values, distance, Vec3{event.distance});
     } else if (path.entered) {
