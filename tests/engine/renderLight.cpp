@@ -363,6 +363,35 @@ TEST(Volume, ADistanceFieldIsFullInsideItsSurface) {
     EXPECT_NEAR(lightBehind(NodeType::sdfVolume, {-0.3F, 0.7F}).x, std::exp(-0.6), 0.02); // 0.2 outside, in between
 }
 
+// A ball whose surface goes right through the middle of some cells, and one that misses them by a hair.
+TEST(Volume, ADistanceFieldHasNoHolesWhereItsSurfaceMeetsACell) {
+    const auto ball = [](float radius) {
+        constexpr int kCells = 11;
+        std::vector<float> distances;
+        for (int i = 0; i < kCells * kCells * kCells; ++i)
+            distances.push_back(length(Vec3{float(i % kCells), float(i / kCells % kCells), float(i / kCells / kCells)} -
+                                       Vec3{kCells / 2}) -
+                                radius);
+        Scene scene;
+        scene.eye = {0, 0, 50};
+        scene.fieldOfView = 8;
+        scene.surroundings = kWhite;
+        scene.objects = {placed(Node(NodeType::sdfVolume)
+                                    .set(Attribute::gridValues, attributeData(std::move(distances)))
+                                    .set(Attribute::gridResolution, attributeData<float>({kCells, kCells, kCells}, 3))
+                                    .set(Pin::medium, Node(NodeType::absorptionMedium)
+                                                          .set(Pin::absorption, Node::color(kWhite))
+                                                          .set(Pin::scale, 0.3F)
+                                                          .set(Pin::invertAbsorption, 0.F)),
+                                at(Vec3{-0.5F * kCells}))};
+        return scene.picture();
+    };
+    const PictureRef through = ball(3), beside = ball(3.0001F);
+    for (int y = 0; y < 16; ++y)
+        for (int x = 0; x < 16; ++x)
+            EXPECT_NEAR(pixel(*through, x, y).x, pixel(*beside, x, y).x, 0.01) << x << ", " << y;
+}
+
 // A black wall of smoke in the third of nine rows of cells. What it does not hide any more, it hides on its way.
 TEST(Volume, FlowsAsItsFileSays) {
     const auto picture = [](float speed, float scale) {

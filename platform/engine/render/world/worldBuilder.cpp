@@ -520,7 +520,8 @@ void WorldBuilder::addBeam(const NodeState& spot, const Light& light, Leaves& le
     leaves.push_back(leaf);
 }
 
-// Distances to a surface become what it encloses. Where a cell holds none, it goes on as in the one before.
+// Distances to a surface become what it encloses. A cell with 0 lies on the surface when the one before is no further
+// than a cell from it; else it holds no distance, and goes on as the one before.
 static AttributeRef enclosedBy(std::span<const float> distances, int channels, int cellsInRow) {
     const auto isFirst = [&](std::size_t i) { return i / std::size_t(channels) % std::size_t(cellsInRow) == 0; };
     const auto before = [&](std::size_t i) { return i - std::size_t(channels); };
@@ -528,11 +529,15 @@ static AttributeRef enclosedBy(std::span<const float> distances, int channels, i
     for (std::size_t i = 0; i < distances.size(); ++i)
         if (distances[i] != 0 && !isFirst(i) && distances[before(i)] != 0)
             cell = std::max(cell, std::abs(distances[i] - distances[before(i)]));
+    const auto after = [](float density) {
+        constexpr float kCell = 1.01F / Volume::kFieldEdge;
+        return std::abs(density - 0.5F) <= kCell ? 0.5F : std::round(density);
+    };
     std::vector<float> densities(distances.size());
     for (std::size_t i = 0; i < distances.size(); ++i)
         densities[i] = distances[i] != 0 ? saturate(0.5F - distances[i] / std::max(Volume::kFieldEdge * cell, 1e-9F))
                        : isFirst(i)      ? 0
-                                         : std::round(densities[before(i)]);
+                                         : after(densities[before(i)]);
     return attributeData(std::move(densities));
 }
 
