@@ -372,6 +372,20 @@ TEST(Materials, ShadowCatchersDoNotShowInMirrors) {
     EXPECT_NEAR(mirrored({placed(wall(40, 40, Node(NodeType::shadowCatcherMaterial)), behind)}), alone, 0.05F * alone);
 }
 
+TEST(Materials, ShadowCatchersLeaveTheGroundBelowThemBright) {
+    const auto ground = [](bool covered) {
+        Scene scene;
+        scene.surroundings = Vec3{1};
+        scene.fieldOfView = 5;
+        scene.objects = {wall(40, 40, matte({0.5F, 0.5F, 0.5F}))};
+        if (covered)
+            scene.objects.push_back(
+                placed(wall(4, 4, Node(NodeType::shadowCatcherMaterial)), Render::at({0, 0, 0.1F})));
+        return luminance(mean(*scene.picture()));
+    };
+    EXPECT_NEAR(ground(true), ground(false), 0.02F);
+}
+
 // A bright rim where it stands would give away that there is no ground.
 TEST(Materials, WhatStandsOnAShadowCatcherMirrorsItsShadow) {
     Scene scene;

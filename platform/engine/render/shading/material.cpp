@@ -409,7 +409,9 @@ std::shared_ptr<Material> make(Compiler& c, const NodeState* node, int depth, Ca
         m->diffuse = 1.F;
         if (m->shadowCatcher) // a photograph lets all light through; eyes and mirrors see the shadows on it
             m->opacity = Texture::Function([](const Point& p) {
-                return Vec3{p.ray == RayKind::shadow || p.ray == RayKind::occlusion ? 0.F : 1.F};
+                const bool isLight =
+                    p.ray == RayKind::shadow || p.ray == RayKind::occlusion || p.ray == RayKind::diffuse;
+                return Vec3{isLight ? 0.F : 1.F};
             });
         break;
     case NodeType::clippingMaterial: {
