@@ -123,8 +123,8 @@ TEST(HostProgram, EntersAColorWhereOneBelongs) {
     const std::string scene = home.path + "/red.c4d", saved = home.path + "/new.c4d";
     std::ofstream(scene) << "scene 1\nmaterial \"Lumora material\" \"Red\" { 2509 = 2516 }";
     const auto enterInto = [&](const char* gadget) { // the group "Albedo" begins with a number
-        return output(kPlugins + "../bin/c4dhost --attributes Red --step 'enter " + gadget + " 0,1,0' --save " +
-                      saved + " " + scene + " 2>&1");
+        return output(kPlugins + "../bin/c4dhost --attributes Red --step 'enter " + gadget + " 0,1,0' --save " + saved +
+                      " " + scene + " 2>&1");
     };
     EXPECT_NE(enterInto("2518").find("It takes no colour."), std::string::npos);
     EXPECT_FALSE(std::filesystem::exists(saved));
