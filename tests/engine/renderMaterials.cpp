@@ -286,6 +286,29 @@ TEST(Materials, ClippingOnesLeaveNoHolesWhereBodiesMeet) {
 }
 
 // Two blocks that cut a third end at the same height.
+// A block of dark liquid without its lower half, seen from above.
+TEST(Materials, ClippingOnesEndWhatFillsABody) {
+    const auto block = [](float depth, const NodeRef& material) {
+        return Node(NodeType::sdfBox)
+            .set(Pin::width, 4.F)
+            .set(Pin::height, 4.F)
+            .set(Pin::depth, depth)
+            .set(Pin::material, material);
+    };
+    const NodeRef liquid = Node(NodeType::specularMaterial)
+                               .set(Pin::transmission, Node::color(Vec3{1}))
+                               .set(Pin::indexOfRefraction, 1.F)
+                               .set(Pin::medium, Node(NodeType::absorptionMedium)
+                                                     .set(Pin::absorption, Node::color(Vec3{1}))
+                                                     .set(Pin::invertAbsorption, 0.F)
+                                                     .set(Pin::scale, 1.F));
+    Scene scene;
+    scene.fieldOfView = 1;
+    scene.surroundings = Vec3{1};
+    scene.objects = {block(2, liquid), placed(block(4, Node(NodeType::clippingMaterial)), at({0, 0, -2}))};
+    EXPECT_NEAR(mean(*scene.picture()).x, std::exp(-1), 0.02);
+}
+
 TEST(Materials, ClippingOnesWithTheHighestPriorityShowTheirFace) {
     const auto cut = [](float height, Vec3 color, int priority) {
         return placed(Node(NodeType::sdfBox)

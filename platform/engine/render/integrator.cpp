@@ -309,12 +309,22 @@ void Integrator::addToOtherLayers(Path& path) const {
 void Integrator::follow(Path& path, int x, int y) const {
     for (int step = 0; step < kMaxSteps; ++step) {
         RTCRayHit hit;
-        const bool found = world.intersect(path.ray, path.first() ? kToCamera : kToOthers, hit);
+        const std::uint8_t visibility = path.first() ? kToCamera : kToOthers;
+        const bool found = world.intersect(path.ray, visibility, hit);
         const Ray ray = path.ray;
+        const float next = found ? hit.ray.tfar : ray.far;
+        float start = ray.near, end = next; // a clipping body ends what the path is in without a surface
+        const bool leavesByCut = path.inside && world.findUncut(ray, visibility, start, end) && end < next;
         if ((path.inside || world.air || !world.volumes.empty()) && path.beauty &&
-            scatterInMedia(path, found ? hit.ray.tfar : path.ray.far)) {
+            scatterInMedia(path, leavesByCut ? end : next)) {
             if (!path.factsDone) addFactsBehindFog(path, ray, found ? &hit : nullptr, x, y);
             if (path.scattered > kernel.scatterDepth) break;
+            continue;
+        }
+        if (leavesByCut) {
+            path.inside = nullptr;
+            path.bodies = {};
+            path.ray.near = behind(end);
             continue;
         }
         if (!found) {
@@ -560,6 +570,7 @@ Vec3 Integrator::visible(Path& path, const Vec3& point, const Vec3& from, const 
     float end = ray.far; // of what is inside
     if (light.castsShadow)
         passed = world.transmittance(ray, path.sampler, kernel.alphaShadows, inside ? &end : nullptr);
+    if (float start = 0; inside) world.findUncut(ray, kToShadows, start, end);
     const auto dim = [&](const Medium* filling, float near, float far) {
         const Ray part{ray.origin, ray.direction, near, far, ray.time};
         if (const Media media(world, filling, part, far, kToShadows); !media.empty())
