@@ -557,6 +557,21 @@ TEST(Volume, HidesAPhotographBehindIt) {
     EXPECT_NEAR(mean(*smoke).x, before, 0.05F);
 }
 
+TEST(Volume, DimsAPhotographByWhatItAbsorbs) {
+    Scene scene;
+    scene.fieldOfView = 5;
+    scene.samples = 1024;
+    scene.kernel.set(Pin::alphaChannel, 1.F).set(Pin::keepEnvironment, 0.F);
+    scene.objects = {placed(
+        cell(
+            Node(NodeType::absorptionMedium).set(Pin::absorption, Node::color(kWhite)).set(Pin::invertAbsorption, 0.F)),
+        {4, 0, 0, -2, 0, 4, 0, -2, 0, 0, 1, 0})};
+    const PictureRef smoke = scene.picture();
+    float alpha = 0;
+    for (std::size_t i = 3; i < smoke->pixels.size(); i += 4) alpha += smoke->pixels[i] / (16 * 16);
+    EXPECT_NEAR(alpha, 1 - std::exp(-1), 0.02);
+}
+
 // A sheet of smoke in the middle of an empty grid, which fades out over a cell on both sides.
 TEST(Volume, DepthsAreThoseOfTheSmoke) {
     for (const auto& [pass, depth] : {std::pair(renderPass::volumeZDepthFront, 4), {renderPass::volumeZDepthBack, 6}}) {

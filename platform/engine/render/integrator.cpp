@@ -417,7 +417,7 @@ void Integrator::disperse(Path& path, const Material& glass, Surface& surface) c
 void Integrator::addSurroundings(Path& path) const {
     const Vec3 direction = path.ray.direction;
     const bool seen = path.first();
-    if (path.clearSoFar) path.clear = 1;
+    if (path.clearSoFar) path.clear = std::min(1.F, luminance(path.throughMedia)); // dark smoke dims a photograph
     if (seen) put(path.values, distance, Vec3{path.glow});
     Route route = path.route;
     route.source = Route::surroundings;
