@@ -219,21 +219,25 @@ TEST(Effects, MaterialsDecideOnTheAlpha) {
     EXPECT_LT(alpha(glassOf({{Pin::thinWall, 1}, {Pin::affectAlpha, 1}})), 0.1);
 }
 
+// Light goes straight through, and loses what the colour lacks.
+Node dyedWater(const NodeRef& color, float density) {
+    return Node(specularMaterial)
+        .set(Pin::transmission, grey(1))
+        .set(Pin::indexOfRefraction, 1.001F)
+        .set(Pin::medium, Node(absorptionMedium)
+                              .set(Pin::absorption, color)
+                              .set(Pin::invertAbsorption, 1.F)
+                              .set(Pin::scale, density));
+}
+
 // A drink that reaches into its glass: only where the glass has the higher priority does it stay clear.
 TEST(Effects, OverlappingGlassHasPriorities) {
     const auto greenOf = [](float priority, bool nested) {
-        const NodeRef drink = Node(specularMaterial)
-                                  .set(Pin::transmission, grey(1))
-                                  .set(Pin::indexOfRefraction, 1.001F)
-                                  .set(Pin::medium, Node(absorptionMedium)
-                                                        .set(Pin::absorption, color(1, 0, 0))
-                                                        .set(Pin::invertAbsorption, 1.F)
-                                                        .set(Pin::scale, 1.F));
         Scene scene;
         scene.fieldOfView = 5;
         scene.surroundings = Vec3{1};
         scene.kernel.set(Pin::nestedDielectrics, nested);
-        scene.objects = {ball(1, drink),
+        scene.objects = {ball(1, dyedWater(color(1, 0, 0), 1)),
                          ball(2, glassOf({{Pin::indexOfRefraction, 1.001F}, {Pin::priority, priority}}))};
         return green(*scene.picture());
     };
@@ -265,12 +269,7 @@ TEST(Effects, RoomsOfWaxAreEmpty) {
 // The sun too lights what lies in a pool.
 TEST(Effects, WaterDimsLampsOnlyAsFarAsItGoes) {
     const auto lit = [](float density) {
-        Node water(specularMaterial);
-        water.set(Pin::transmission, grey(1)).set(Pin::fakeShadows, 1.F).set(Pin::indexOfRefraction, 1.001F);
-        water.set(Pin::medium, Node(absorptionMedium)
-                                   .set(Pin::absorption, grey(0.5F))
-                                   .set(Pin::invertAbsorption, 1.F)
-                                   .set(Pin::scale, density));
+        const NodeRef water = dyedWater(grey(0.5F), density).set(Pin::fakeShadows, 1.F);
         Scene scene;
         scene.fieldOfView = 2;
         scene.objects = {wall(1, 1, material(diffuseMaterial, Vec3{0.8F})), placed(facetedBall(32, water), at({}, 2)),
@@ -285,13 +284,7 @@ TEST(Effects, WaterDimsLampsOnlyAsFarAsItGoes) {
 // Below the sea all has its colour. An open sheet behind the camera fills nothing.
 TEST(Effects, CamerasStandInWhatFillsABody) {
     const auto greenFrom = [](Vec3 eye, bool nested, bool isOpen = false) {
-        const NodeRef water = Node(specularMaterial)
-                                  .set(Pin::transmission, grey(1))
-                                  .set(Pin::indexOfRefraction, 1.001F)
-                                  .set(Pin::medium, Node(absorptionMedium)
-                                                        .set(Pin::absorption, color(1, 0.5F, 1))
-                                                        .set(Pin::invertAbsorption, 1.F)
-                                                        .set(Pin::scale, 0.5F));
+        const NodeRef water = dyedWater(color(1, 0.5F, 1), 0.5F);
         Scene scene;
         scene.fieldOfView = 5;
         scene.surroundings = Vec3{1};
@@ -314,16 +307,7 @@ TEST(Effects, CamerasStandInWhatFillsABody) {
 // Such as below a label: the light leaves the glass all the same.
 TEST(Effects, GlassMayShowAnotherMaterialWhereItEnds) {
     const auto greenOf = [](std::int32_t behind) {
-        const NodeRef tinted = Node(absorptionMedium)
-                                   .set(Pin::absorption, color(1, 0.5F, 1))
-                                   .set(Pin::invertAbsorption, 1.F)
-                                   .set(Pin::scale, 0.2F);
-        const auto glass = [&] {
-            return Node(specularMaterial)
-                .set(Pin::transmission, grey(1))
-                .set(Pin::indexOfRefraction, 1.001F)
-                .set(Pin::medium, tinted);
-        };
+        const auto glass = [] { return dyedWater(color(1, 0.5F, 1), 0.2F); };
         Scene scene;
         scene.fieldOfView = 5;
         scene.surroundings = Vec3{1};
