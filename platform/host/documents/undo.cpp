@@ -5,13 +5,15 @@
 #include "platform/host/nodes/nodeAccess.h"
 
 #include <algorithm>
+#include <atomic>
 
 namespace {
 
 constexpr std::size_t kMaxSteps = 100;
 
-UInt64 hostCalls = 0; // top-level ones
-Int32 callDepth = 0;
+std::atomic<UInt64> hostCalls{0}; // top-level ones
+thread_local UInt64 ownCall = 0;  // renders call plug-ins from other threads
+thread_local Int32 callDepth = 0;
 
 } // namespace
 
@@ -155,13 +157,13 @@ private:
 // ---- Steps
 
 HostCall::HostCall() {
-    if (callDepth++ == 0) ++hostCalls;
+    if (callDepth++ == 0) ownCall = ++hostCalls;
 }
 HostCall::~HostCall() {
     --callDepth;
 }
 UInt64 HostCall::Current() {
-    return callDepth ? hostCalls : 0;
+    return callDepth ? ownCall : 0;
 }
 
 UndoSteps::UndoSteps() = default;
