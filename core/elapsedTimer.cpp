@@ -2,7 +2,8 @@
 
 void ElapsedTimer::restart() {
     start = last = GeGetMilliSeconds();
-    elapsed = count = 0;
+    elapsed = 0;
+    count = 0;
     running = true;
 }
 

@@ -3,9 +3,11 @@
 
 #include "c4d.h"
 
+#include <atomic>
+
 struct ElapsedTimer {
-    Float64 elapsed = 0;
-    Float64 count = 0; // how often it was stopped
+    std::atomic<Float64> elapsed{0}; // windows show it while another thread works
+    Float64 count = 0;               // how often it was stopped
     Float64 start = 0;
     Float64 last = 0;
     Bool running = false;
