@@ -788,9 +788,9 @@ TEST_F(NodeEditorTest, AMixBroughtBackFromTheEngineKeepsItsParts) {
     link(mix, first, material);
     link(mix, second, other);
     ASSERT_TRUE(Lumora::apiMode_Shared_start());
-    createMaterials(document);
     g_nodeEditorDialog->showObjectGraph(mix, true, false);
     bench::settle();
+    createMaterials(document); // those that no object bears are kept only for a while
     Lumora::ApiNode* sentAmount = matMngr->getApiMat(mix)->connectedNode(Lumora::Pin::amount);
     ASSERT_TRUE(sentAmount);
     sentAmount->set(Lumora::Attribute::value, 0.125F, true);
