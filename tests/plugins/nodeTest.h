@@ -32,6 +32,8 @@ protected:
             document->InsertMaterial(static_cast<BaseMaterial*>(node));
         else if (node && node->IsInstanceOf(baseType::object))
             document->InsertObject(static_cast<BaseObject*>(node));
+        else if (node && node->IsInstanceOf(baseType::tag))
+            static_cast<BaseObject*>(make(objectType::camera))->InsertTag(static_cast<BaseTag*>(node));
         else if (node)
             owner->InsertShader(static_cast<BaseShader*>(node));
         return node;
